@@ -52,8 +52,8 @@ export type Host = {
   session(partition: string): Session;
   createMenu(entries: readonly MenuEntry[]): Menu;
   /**
-   * What is open above the pages, as if the person had given up: a menu, and the browser's own print preview and choosers
-   * of files and screens.
+   * What is open above the pages, as if the person had given up: a menu, the browser's own print preview and choosers of
+   * files and screens, and the desktop's file dialogs.
    */
   closeAbovePages(): void;
   /** A page may print whenever it likes, and a file chooser needs a moment to come. */

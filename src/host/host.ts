@@ -54,7 +54,7 @@ import { createTheme } from './desktop/theme';
 import { createTooltips } from './desktop/tooltips';
 import { createTrayFactory } from './desktop/tray';
 import { X11KeyGrabs } from './desktop/x11-key-grabs';
-import type { ReportError } from './events';
+import { createEventSource, type ReportError } from './events';
 import { createKnownServers } from './known-servers';
 import { createPartitions } from './partition/partitions';
 
@@ -294,6 +294,14 @@ export function createHost(options: HostOptions): Host {
     onError: report,
   });
   const tooltips = createTooltips({ shell, theme: theme.theme });
+  const fileDialogs = createFileDialogs({
+    bus: sessionBus,
+    environment,
+    hasProgram,
+    window: () => os.xWindow,
+    addDialogProgram: os.addDialogProgram,
+    report,
+  });
   const dialogs = createDialogs({
     errorBox: createErrorBox({ environment, hasProgram, writeError: (text) => void process.stderr.write(text) }),
     messageBox: createMessageBoxes({
@@ -305,7 +313,7 @@ export function createHost(options: HostOptions): Host {
       },
       onError: report,
     }),
-    askFile: createFileDialogs({ bus: sessionBus, environment, hasProgram }),
+    askFile: fileDialogs.ask,
   });
 
   const developerTools = createDeveloperTools({
@@ -386,6 +394,9 @@ export function createHost(options: HostOptions): Host {
     },
     report,
   });
+  const openedAbovePages = createEventSource(report);
+  browserDialogs.onOpened(openedAbovePages.emit);
+  fileDialogs.onOpened(openedAbovePages.emit);
   /** What was pressed beside the pages may have closed a menu or a box. */
   const keyboardSettled = async (isLayerOpen: boolean) => {
     if (!isLayerOpen) await focus.owner?.whenFocused();
@@ -462,8 +473,9 @@ export function createHost(options: HostOptions): Host {
       shell.call('closeMenu');
       screens.closeChoosers();
       browserDialogs.closeAll();
+      fileDialogs.closeAll();
     },
-    onOpenedAbovePages: browserDialogs.onOpened,
+    onOpenedAbovePages: openedAbovePages.listen,
     setKeysAbovePages: browserDialogs.setKeys,
     setTooltip: tooltips.setTooltip,
     createTray,

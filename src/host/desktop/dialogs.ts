@@ -7,7 +7,7 @@ import type { createMessageBoxes } from './message-boxes';
 export type DialogsDeps = {
   errorBox: ReturnType<typeof createErrorBox>;
   messageBox: ReturnType<typeof createMessageBoxes>;
-  askFile: ReturnType<typeof createFileDialogs>;
+  askFile: ReturnType<typeof createFileDialogs>['ask'];
 };
 
 export function createDialogs({ errorBox, messageBox, askFile }: DialogsDeps): Dialogs {

@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { startPrivateDesktop } from '../../testing/desk/private-desktop';
+import { startPrivateDesktop, until } from '../../testing/desk/private-desktop';
+import type { Bus } from './bus';
 import { createFileDialogs } from './file-dialogs';
 
 const PORTAL = 'org.freedesktop.portal.Desktop';
 const PATH = '/org/freedesktop/portal/desktop';
+const REQUEST = 'org.freedesktop.portal.Request';
 const CHOOSER = 'org.freedesktop.portal.FileChooser';
 
 let desktop: Awaited<ReturnType<typeof startPrivateDesktop>>;
@@ -12,38 +14,71 @@ beforeEach(async () => {
 });
 afterEach(() => desktop.stop());
 
-const setup = async () =>
-  createFileDialogs({ bus: await desktop.connect(), environment: desktop.environment, hasProgram: () => false });
-
-test('the portal shows the dialog; its answer may come before the call returns', async () => {
+/** A desktop whose portal puts each question to `run`, which gets what was asked and a way to answer. */
+async function playPortal(run: (asked: unknown[], answer: (code: number, results: unknown[]) => void) => void) {
   const portal = await desktop.own(PORTAL);
-  const asked: unknown[][] = [];
-  let answer: [number, unknown[]] = [0, [['uris', ['as', ['file:///home/me/kartu%20nama.vcf']]]]];
-  const run = (...args: unknown[]) => {
-    asked.push(args);
+  const client = await desktop.connect();
+  const closed: string[] = [];
+  const ask = (...args: unknown[]) => {
     const token = Object.fromEntries(args[2] as [string, string][])['handle_token'];
-    const request = `${PATH}/request/${String(client.name).slice(1).replaceAll('.', '_')}/${token}`;
-    portal.emit(request, 'org.freedesktop.portal.Request', 'Response', 'ua{sv}', answer);
+    const request = `${PATH}/request/${client.name.slice(1).replaceAll('.', '_')}/${token}`;
+    const close = { takes: '', gives: '', run: () => void closed.push(String(args[1])) };
+    portal.serve(request, REQUEST, { methods: { Close: close } });
+    run(args, (...answer) => portal.emit(request, REQUEST, 'Response', 'ua{sv}', answer));
     return [request];
   };
-  const method = { takes: 'ssa{sv}', gives: 'o', run };
+  const method = { takes: 'ssa{sv}', gives: 'o', run: ask };
   portal.serve(PATH, CHOOSER, {
     properties: { version: { type: 'u', read: () => 3 } },
     methods: { OpenFile: method, SaveFile: method },
   });
-  const client = await desktop.connect();
-  const askFile = createFileDialogs({ bus: client, environment: {}, hasProgram: () => false });
+  return { client, closed };
+}
+const setup = (bus: Bus) =>
+  createFileDialogs({
+    bus,
+    environment: desktop.environment,
+    hasProgram: () => false,
+    window: () => 0x1a0_0003,
+    addDialogProgram: () => () => {},
+    report: (error) => desktop.errors.push(error),
+  });
+
+test('the portal shows the dialog in front of our window; its answer may come before the call returns', async () => {
+  const asked: unknown[][] = [];
+  let answer: [number, unknown[]] = [0, [['uris', ['as', ['file:///home/me/kartu%20nama.vcf']]]]];
+  const { client } = await playPortal((question, tell) => {
+    asked.push(question);
+    tell(...answer);
+  });
+  const { ask } = setup(client);
 
   const filters = [{ name: 'Contacts', extensions: ['vcf'] }];
-  expect(await askFile({ title: 'Import', filters })).toBe('/home/me/kartu nama.vcf');
+  expect(await ask({ title: 'Import', filters })).toBe('/home/me/kartu nama.vcf');
+  expect(asked[0]![0]).toBe('x11:1a00003');
   expect(Object.fromEntries(asked[0]![2] as [string, unknown][])['filters']).toEqual([['Contacts', [[0, '*.vcf']]]]);
 
   answer = [1, []];
-  expect(await askFile({ title: 'Export', filters: [], savePath: '/home/me/log.txt' })).toBeNull();
+  expect(await ask({ title: 'Export', filters: [], savePath: '/home/me/log.txt' })).toBeNull();
   expect(Object.fromEntries(asked[1]![2] as [string, unknown][])['current_name']).toBe('log.txt');
 });
 
+test('a dialog of the portal can be closed, also by whoever hears that it opens', async () => {
+  let asked = 0;
+  const { client, closed } = await playPortal(() => asked++);
+  const { ask, closeAll, onOpened } = setup(client);
+  const answer = ask({ title: 'Import', filters: [] });
+  await until(() => asked > 0, 'the question');
+  closeAll();
+  expect(await answer).toBeNull();
+  await until(() => closed.length > 0, 'the end of the dialog');
+
+  onOpened(closeAll);
+  expect(await ask({ title: 'Never seen', filters: [] })).toBeNull();
+  expect(closed).toEqual(['Import']);
+});
+
 test('a desktop without any file dialog says so', async () => {
-  const askFile = await setup();
-  await expect(askFile({ title: 'Import', filters: [] })).rejects.toThrow('no file dialog');
+  const { ask } = setup(await desktop.connect());
+  await expect(ask({ title: 'Import', filters: [] })).rejects.toThrow('no file dialog');
 });

@@ -1,8 +1,11 @@
-// Asks the user for a file: through the desktop's portal, or one of the small programs that many desktops have.
+// Asks the user for a file: through the desktop's portal, or one of the small programs that many desktops have. Either
+// shows a window of its own in front of ours, above everything that we draw, so that a lock has to take it away.
 import { execFile } from 'node:child_process';
 import { basename, dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { FileFilter } from '../api';
+import type { FileFilter, Unsubscribe } from '../api';
+import { createEventSource, type ReportError } from '../events';
+import type { XWindow } from '../x11-link';
 import type { Bus } from './bus';
 import { askPortal, type PortalOptions, readPortalVersion } from './portal';
 
@@ -12,32 +15,73 @@ export type FileQuestion = {
   /** Given: asks where to save. */
   savePath?: string;
 };
-export type FileDialogsDeps = { bus: Bus; environment: NodeJS.ProcessEnv; hasProgram: (name: string) => boolean };
+export type FileDialogsDeps = {
+  bus: Bus;
+  environment: NodeJS.ProcessEnv;
+  hasProgram: (name: string) => boolean;
+  /** The application's own; null where the desktop does not number its windows. */
+  window: () => XWindow | null;
+  /** What the program shows belongs in front of the application's window, though it cannot be told so. */
+  addDialogProgram: (processId: number) => Unsubscribe;
+  report: ReportError;
+};
 
 const FILE_CHOOSER = 'org.freedesktop.portal.FileChooser';
 
-export function createFileDialogs({ bus, environment, hasProgram }: FileDialogsDeps) {
-  /** Null: cancelled. */
-  return async function askFile(question: FileQuestion): Promise<string | null> {
-    if ((await readPortalVersion(bus, FILE_CHOOSER)) > 0) return askThroughPortal(bus, question);
-    if (hasProgram('zenity')) return run('zenity', describeForZenity(question));
-    if (hasProgram('kdialog')) return run('kdialog', describeForKdialog(question));
-    throw new Error('This desktop has no file dialog: install xdg-desktop-portal or zenity');
-  };
+export function createFileDialogs({ bus, environment, hasProgram, report, ...deps }: FileDialogsDeps) {
+  const opened = createEventSource(report);
+  const open = new Set<AbortController>();
 
-  function run(program: string, args: readonly string[]): Promise<string | null> {
+  function show(question: FileQuestion, signal: AbortSignal, hasPortal: boolean): Promise<string | null> {
+    if (hasPortal) return askThroughPortal(bus, question, deps.window(), signal);
+    if (hasProgram('zenity')) return run('zenity', describeForZenity(question), signal);
+    if (hasProgram('kdialog')) return run('kdialog', describeForKdialog(question), signal);
+    throw new Error('This desktop has no file dialog: install xdg-desktop-portal or zenity');
+  }
+
+  function run(program: string, args: readonly string[], signal: AbortSignal): Promise<string | null> {
     return new Promise((resolve, reject) => {
-      const child = execFile(program, args, { env: environment, encoding: 'utf8' }, (error, output, problem) => {
+      const options = { env: environment, encoding: 'utf8', signal } as const;
+      const child = execFile(program, args, options, (error, output, problem) => {
+        forget();
         if (!error) resolve(output.replace(/\n$/, '') || null);
+        else if (signal.aborted) resolve(null);
         else if (error.code === 1 && !/cannot open display|could not connect/i.test(problem)) resolve(null);
         else reject(new Error(`${program} failed: ${problem.trim() || error.message}`));
       });
+      const forget = child.pid === undefined ? () => {} : deps.addDialogProgram(child.pid);
       child.unref();
     });
   }
+
+  return Object.freeze({
+    /** Null: cancelled. */
+    async ask(question: FileQuestion): Promise<string | null> {
+      const asked = new AbortController();
+      open.add(asked);
+      try {
+        const hasPortal = (await readPortalVersion(bus, FILE_CHOOSER)) > 0;
+        opened.emit(); // whoever hears it may close it before it is there
+        return asked.signal.aborted ? null : await show(question, asked.signal, hasPortal);
+      } finally {
+        open.delete(asked);
+      }
+    },
+    onOpened: opened.listen,
+    /** As if the person had cancelled. */
+    closeAll() {
+      for (const asked of open) asked.abort();
+    },
+  });
 }
 
-async function askThroughPortal(bus: Bus, { title, filters, savePath }: FileQuestion): Promise<string | null> {
+async function askThroughPortal(
+  bus: Bus,
+  { title, filters, savePath }: FileQuestion,
+  window: XWindow | null,
+  signal: AbortSignal,
+): Promise<string | null> {
+  const parent = window === null ? '' : `x11:${window.toString(16)}`;
   const options: PortalOptions = [
     ['modal', ['b', true]],
     ...(filters.length > 0 ? [['filters', ['a(sa(us))', filters.map(describeFilter)]] as const] : []),
@@ -52,8 +96,9 @@ async function askThroughPortal(bus: Bus, { title, filters, savePath }: FileQues
     interface: FILE_CHOOSER,
     member: savePath === undefined ? 'OpenFile' : 'SaveFile',
     signature: 'ssa{sv}',
-    args: (all) => ['', title, all],
+    args: (all) => [parent, title, all],
     options,
+    signal,
   });
   const [address] = (results['uris'] as string[] | undefined) ?? [];
   return isCancelled || address === undefined ? null : fileURLToPath(address);

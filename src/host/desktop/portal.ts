@@ -12,6 +12,8 @@ export type PortalQuestion = {
   /** The arguments; the options go to their place in it. */
   args: (options: PortalOptions) => readonly unknown[];
   options: PortalOptions;
+  /** Gives up: the portal's window goes, and the answer is that the user cancelled. */
+  signal?: AbortSignal;
 };
 
 let lastToken = 0;
@@ -21,27 +23,29 @@ export async function askPortal(bus: Bus, question: PortalQuestion): Promise<Por
   const token = `halvana_${process.pid}_${++lastToken}`;
   const sender = bus.name.slice(1).replaceAll('.', '_');
   const request = `${PORTAL.path}/request/${sender}/${token}`;
-  const source = {
-    service: PORTAL.service,
-    interface: 'org.freedesktop.portal.Request',
-    member: 'Response',
-    path: request,
-  };
+  const source = { service: PORTAL.service, interface: 'org.freedesktop.portal.Request', path: request };
   let stop: Unsubscribe = () => {};
   const answer = new Promise<PortalAnswer>((resolve) => {
     // Listen before the question is put: an answer without a window can come at once.
-    stop = bus.follow(source, ({ args: [code, results] }) =>
+    stop = bus.follow({ ...source, member: 'Response' }, ({ args: [code, results] }) =>
       resolve({ isCancelled: code !== 0, results: Object.fromEntries(results as [string, unknown][]) }),
     );
   });
+  const { interface: interfaceName, member, signature, args, options, signal } = question;
   try {
-    const { interface: interfaceName, member, signature, args, options } = question;
     const all: PortalOptions = [['handle_token', ['s', token]], ...options];
     await bus.call({ ...PORTAL, interface: interfaceName, member, signature, args: args(all) });
-    return await answer;
+    return await (signal ? Promise.race([answer, givenUp(signal)]) : answer);
   } finally {
     stop();
+    if (signal?.aborted) bus.call({ ...source, member: 'Close' }).catch(() => {}); // it was just answered
   }
+}
+
+function givenUp(signal: AbortSignal): Promise<PortalAnswer> {
+  const cancelled = { isCancelled: true, results: {} };
+  if (signal.aborted) return Promise.resolve(cancelled);
+  return new Promise((resolve) => signal.addEventListener('abort', () => resolve(cancelled), { once: true }));
 }
 
 /** 0: this desktop's portal has no such part. */

@@ -16,6 +16,12 @@ export const CHAT = 'custom-000001';
 export const MAIL = 'custom-000002';
 export const COLORS = { chat: 0xff00ff, mail: 0x00ff01, popup: 0xfe00fe };
 
+/** Ten seconds of a hum: what is shorter does not count as music. */
+const SONG = Buffer.concat([
+  Buffer.from('UklGRqQ4AQBXQVZFZm10IBAAAAABAAEAQB8AAEAfAAABAAgAZGF0YYA4AQA=', 'base64'),
+  Buffer.alloc(80_000, Buffer.from([120, 136])),
+]);
+
 const LOGIN = 'org.freedesktop.login1';
 const SAVER = 'org.freedesktop.ScreenSaver';
 
@@ -24,6 +30,11 @@ export type LockableApplication = Awaited<ReturnType<typeof startLockableApplica
 export async function startLockableApplication({ hasPin = false, ...setup }: ApplicationSetup & { hasPin?: boolean }) {
   const loads: string[] = [];
   const site = createServer(({ url = '/' }, response) => {
+    if (url === '/notes') return void response.writeHead(200, { 'Content-Disposition': 'attachment' }).end('notes');
+    if (url === '/song') {
+      loads.push('song');
+      return void response.writeHead(200, { 'Content-Type': 'audio/wav' }).end(SONG);
+    }
     const color = COLORS[url.slice(1) as keyof typeof COLORS];
     if (!color) return void response.writeHead(404).end();
     loads.push(url.slice(1));
@@ -33,6 +44,8 @@ export async function startLockableApplication({ hasPin = false, ...setup }: App
         F8: () => open('/popup', '', 'width=600,height=500'),
         F9: () => print(),
         F2: () => file.click(),
+        F4: () => location.assign('/notes'),
+        F7: () => new Audio('/song').play(),
       })[key]?.();</script>`);
   });
   await once(site.listen(0, '127.0.0.1'), 'listening');

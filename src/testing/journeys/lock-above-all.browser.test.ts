@@ -1,58 +1,86 @@
-// What the browser opens over a page, above everything that we draw, goes when a lock hides the page.
-import { afterAll, beforeAll, test } from 'vitest';
+// Whatever lies in front of a service: both keys hide the service, take that thing away, and give the keyboard to whoever
+// wants to come back.
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Bus } from '../../host/desktop/bus';
 import { COLORS, type LockableApplication, PIN, startLockableApplication } from '../desk/lockable-application';
 import { until } from '../desk/private-desktop';
 
 let pc: LockableApplication;
+let bus: Bus;
 beforeAll(async () => {
-  pc = await startLockableApplication({ hasPin: true, isAttached: false });
+  pc = await startLockableApplication({
+    hasPin: true,
+    isAttached: false,
+    environment: { HV_E2E: undefined }, // else downloads ask nobody
+    settings: { downloads: { askWhereToSave: true }, privacyScreen: { enabled: true, exitRequiresAuth: true } },
+  });
+  await until(() => hasPixels(LOCK_ON_LOGO, 100), 'the PIN pad');
+  await typePin();
+  await pc.shows('chat');
+  await until(async () => {
+    await askPage('F7');
+    return pc.loads.includes('song');
+  }, 'the song');
+  bus = await pc.app.desktop.connect();
 });
 afterAll(() => pc?.stop());
 
 const WHITE = 0xffffff;
 const LOCK_ON_LOGO = 0x334155;
 
-async function openPage() {
-  await until(async () => (await pc.screen.count(LOCK_ON_LOGO)) > 100, 'the PIN pad');
-  await pc.app.xdotool('type', '--delay', 80, PIN);
-  await pc.shows('chat');
-}
+const press = (...keys: string[]) => pc.app.xdotool('key', ...keys);
+const typePin = () => pc.app.xdotool('type', '--delay', 80, PIN);
 /** A click that comes before the page's first frame misses it, so the page may have to be asked again. */
-const ask = (key: string, isThere: () => Promise<boolean>) =>
-  until(async () => {
-    await pc.app.xdotool('mousemove', 700, 500, 'click', 1, 'key', key, 'sleep', 3);
-    return isThere();
-  }, key);
-const press = (key: string) => pc.app.xdotool('key', key);
-const hasChooser = () => pc.app.xdotool('search', '--onlyvisible', '--name', '^Open File').then(Boolean, () => false);
+const askPage = (key: string) => pc.app.xdotool('mousemove', 700, 500, 'click', 1, 'key', key, 'sleep', 3);
+const hasWindow = (name: string) =>
+  pc.app.xdotool('search', '--onlyvisible', '--name', name).then(Boolean, () => false);
+const hasPixels = (color: number, atLeast: number) => pc.screen.count(color).then((pixels) => pixels > atLeast);
 
-test('a print preview goes, and its own keys can lock', async () => {
-  await openPage();
-  const isPreviewThere = () => pc.screen.count(WHITE).then((pixels) => pixels > 100_000);
-  await ask('F9', isPreviewThere);
-  await press('shift+Escape'); // the browser's own task manager would take the next keys
-  await press('ctrl+shift+l');
-  await pc.hides('chat');
-  await until(async () => !(await isPreviewThere()), 'the end of the print preview');
-});
-
-const locks: Record<string, () => unknown> = {
-  'the desktop locks': () => pc.lockScreen(true),
-  'the lock key is pressed in it': () => press('ctrl+shift+l'),
-};
-for (const [when, lock] of Object.entries(locks)) {
-  test(`a file chooser goes with the names of the person's files when ${when}`, async () => {
-    await openPage();
-    await ask('F2', hasChooser);
-    await lock();
-    await until(async () => !(await hasChooser()), 'the end of the file chooser');
-    await pc.hides('chat');
-  });
+/** Of the desktop's media controls: a song is playing all the time. */
+async function listPlayers() {
+  const daemon = 'org.freedesktop.DBus';
+  const [names] = await bus.call({ service: daemon, path: '/', interface: daemon, member: 'ListNames' });
+  return (names as string[]).filter((name) => name.startsWith('org.mpris.'));
 }
 
-test('the lock key works in a popup, which has the keyboard as soon as it opens', async () => {
-  await openPage();
-  await ask('F8', () => pc.screen.count(COLORS.popup).then((pixels) => pixels > 10_000));
-  await press('ctrl+shift+l');
-  await pc.hides('popup');
-});
+/** How each thing is opened in the page, and seen. */
+const things: Record<string, { key: string; isThere: () => Promise<boolean> }> = {
+  'the print preview': { key: 'F9', isThere: () => hasPixels(WHITE, 100_000) },
+  "the browser's file chooser": { key: 'F2', isThere: () => hasWindow('^Open File') },
+  "the desktop's Save dialog": { key: 'F4', isThere: () => hasWindow('^Save download') },
+  'a popup': { key: 'F8', isThere: () => hasPixels(COLORS.popup, 10_000) },
+};
+const roads: Record<string, { hide: () => unknown; comeBack: () => unknown }> = {
+  'the lock key': { hide: () => press('ctrl+shift+l'), comeBack: typePin },
+  'the lock of the computer': {
+    hide: () => pc.lockScreen(true),
+    async comeBack() {
+      pc.lockScreen(false);
+      await typePin();
+    },
+  },
+  'the privacy key': {
+    hide: () => press('ctrl+grave'),
+    async comeBack() {
+      await press('ctrl+grave');
+      await typePin();
+    },
+  },
+};
+
+for (const [thing, { key, isThere }] of Object.entries(things)) {
+  for (const [road, { hide, comeBack }] of Object.entries(roads)) {
+    test(`${thing} goes at ${road}`, async () => {
+      await until(async () => {
+        await askPage(key);
+        return isThere();
+      }, thing);
+      await hide();
+      await pc.hides('chat');
+      await until(async () => !(await isThere()), `the end of ${thing}`);
+      expect(await listPlayers()).toEqual([]);
+      await comeBack();
+      await pc.shows('chat');
+    });
+  }
+}

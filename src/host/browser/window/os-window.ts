@@ -210,6 +210,11 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
       await x11.waitForProgram(xWindow);
       return letGo;
     },
+    /** Null before the browser has opened it, and where the desktop does not number its windows. */
+    get xWindow() {
+      return xWindow;
+    },
+    addDialogProgram: (processId: number) => x11?.addDialogProgram(processId) ?? (() => {}),
     /** All that are open: file choosers are windows of their own. Those of a Wayland desktop cannot be reached. */
     onDialogsChanged: dialogsChanged.listen,
     async closeDialogs(): Promise<void> {

@@ -45,6 +45,7 @@ export class X11 {
   readonly #moved = new Map<XWindow, () => void>();
   readonly #pings = new Map<number, () => void>();
   readonly #held = new Set<XWindow>();
+  readonly #dialogPrograms = new Set<number>();
   #lastPing = 0;
 
   constructor(deps: X11LinkDeps) {
@@ -123,10 +124,26 @@ export class X11 {
       if (event.readUInt32LE(8) !== atom) return;
       const bytes = await this.#link.readProperty(root, list);
       const all = Array.from({ length: bytes.length / 4 }, (_, index) => bytes.readUInt32LE(index * 4));
+      await Promise.all(all.map((found) => this.#claimDialog(found, window)));
       const areDialogs = await Promise.all(all.map((found) => this.#isDialogOf(found, window)));
       listener(all.filter((_, index) => areDialogs[index]));
     });
     await this.#hearFromRoot();
+  }
+
+  /** What this program shows counts as a dialog of ours, until the answer is called. */
+  addDialogProgram(processId: number): () => void {
+    this.#dialogPrograms.add(processId);
+    return () => this.#dialogPrograms.delete(processId);
+  }
+
+  /** The window manager then keeps it in front of ours. */
+  async #claimDialog(found: XWindow, window: XWindow): Promise<void> {
+    if (this.#dialogPrograms.size === 0) return;
+    const owner = await this.#link.readProperty(found, '_NET_WM_PID');
+    if (owner.length < 4 || !this.#dialogPrograms.has(owner.readUInt32LE(0))) return;
+    const [name, type] = await Promise.all([this.#link.readAtom('WM_TRANSIENT_FOR'), this.#link.readAtom('WINDOW')]);
+    await this.#link.send(request(CHANGE_PROPERTY, 0, [found, name, type, 32, 1, window]));
   }
 
   /** Whichever program shows it. */
