@@ -79,25 +79,33 @@ func parsePrefix(text string) (netip.Prefix, error) {
 	return netip.ParsePrefix(text)
 }
 
-// The names of the peers are the only ones that the system is asked for: there is no tunnel without them.
-func (c *config) findPeers() error {
-	for at, each := range c.settings {
+// Where the peers are now, as settings for the device. Their names are the only ones that the system is asked for:
+// there is no tunnel without them.
+func (c *config) findPeers() (string, error) {
+	var text strings.Builder
+	var peer string
+	for _, each := range c.settings {
+		if each.name == "public_key" {
+			peer = each.value
+		}
 		if each.name != "endpoint" {
 			continue
 		}
 		address, err := net.ResolveUDPAddr("udp", each.value)
 		if err != nil {
-			return err
+			return "", err
 		}
-		c.settings[at].value = address.String()
+		text.WriteString("public_key=" + peer + "\nupdate_only=true\nendpoint=" + address.String() + "\n")
 	}
-	return nil
+	return text.String(), nil
 }
 
 func (c *config) deviceSettings() string {
 	var text strings.Builder
 	for _, each := range c.settings {
-		text.WriteString(each.name + "=" + each.value + "\n")
+		if each.name != "endpoint" {
+			text.WriteString(each.name + "=" + each.value + "\n")
+		}
 	}
 	return text.String()
 }

@@ -57,8 +57,9 @@ func main() {
 
 	config, err := parseConfig(order.Config)
 	quitOn(err, "config")
-	quitOn(config.findPeers(), "handshake")
-	tunnel, err := openTunnel(config)
+	peers, err := config.findPeers()
+	quitOn(err, "handshake")
+	tunnel, err := openTunnel(config, peers)
 	quitOn(err, "config")
 	listener, err := net.Listen("tcp", *address)
 	quitOn(err, "listen")

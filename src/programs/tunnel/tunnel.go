@@ -8,6 +8,7 @@ import (
 	"net/netip"
 	"strconv"
 	"strings"
+	"sync"
 	"time"
 
 	"golang.zx2c4.com/wireguard/conn"
@@ -25,12 +26,15 @@ const (
 )
 
 type tunnel struct {
+	config *config
 	stack  *stack.Stack
 	device *device.Device
 	names  *nameLookup
+	// Held while the peers are looked for.
+	search sync.Mutex
 }
 
-func openTunnel(c *config) (*tunnel, error) {
+func openTunnel(c *config, peers string) (*tunnel, error) {
 	s, link, err := newStack(c)
 	if err != nil {
 		return nil, err
@@ -39,7 +43,24 @@ func openTunnel(c *config) (*tunnel, error) {
 	if err := d.IpcSet(c.deviceSettings()); err != nil {
 		return nil, err
 	}
-	return &tunnel{s, d, newNameLookup(c, s)}, d.Up()
+	if err := d.IpcSet(peers); err != nil {
+		return nil, err
+	}
+	return &tunnel{config: c, stack: s, device: d, names: newNameLookup(c, s)}, d.Up()
+}
+
+// No peer answers. It may have moved: the device sends its next greeting to where its name leads now.
+func (t *tunnel) missPeers() {
+	report("handshake")
+	if !t.search.TryLock() {
+		return
+	}
+	go func() {
+		defer t.search.Unlock()
+		if peers, err := t.config.findPeers(); err == nil {
+			t.device.IpcSet(peers)
+		}
+	}()
 }
 
 // When the peer is why there is no connection, that is reported before the connection fails.
@@ -48,7 +69,7 @@ func (t *tunnel) dial(asked context.Context, _, target string) (net.Conn, error)
 	defer cancel()
 	watch := time.AfterFunc(handshakeWait, func() {
 		if time.Since(t.figures().handshake) > device.RejectAfterTime {
-			report("handshake")
+			t.missPeers()
 			cancel()
 		}
 	})
@@ -58,7 +79,7 @@ func (t *tunnel) dial(asked context.Context, _, target string) (net.Conn, error)
 	connection, err := t.connect(ctx, target)
 	if err != nil && errors.Is(ctx.Err(), context.DeadlineExceeded) {
 		if after := t.figures(); after.tx > before.tx && after.rx == before.rx {
-			report("handshake")
+			t.missPeers()
 		}
 	}
 	return connection, err

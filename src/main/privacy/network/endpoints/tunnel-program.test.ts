@@ -1,10 +1,12 @@
 // The real tunnel program against a real WireGuard peer.
 import assert from 'node:assert/strict';
 import { createHash, randomBytes } from 'node:crypto';
-import { readFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
 import { askInside, askThrough } from '../../../../testing/fixtures/network/through-proxy';
 import {
   buildTunnelCommand,
@@ -17,6 +19,7 @@ import { type SidecarHandle, startSidecar } from './sidecar';
 import type { TunnelCommand } from './tunnel-command';
 
 const LARGE = randomBytes(8 << 20);
+const OWN_FILES = ['--mount', ...(process.getuid?.() === 0 ? [] : ['--map-root-user'])];
 const PATIENCE = { timeout: 60_000 };
 const digest = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
 
@@ -30,8 +33,8 @@ const site = createServer(async (request, response) => {
 const running: SidecarHandle[] = [];
 let cmd: TunnelCommand;
 
-async function start(config: string) {
-  running.push(await startSidecar({ cmd, config, log: nullLogger }));
+async function start(config: string, command = cmd) {
+  running.push(await startSidecar({ cmd: command, config, log: nullLogger }));
   return running.at(-1)!;
 }
 
@@ -97,6 +100,20 @@ describe.skipIf(!canHavePeer())('with a peer', PATIENCE, () => {
     assert.equal((await askInside(tunnel, 'chat.example:80')).status, 502);
     await expect.poll(() => tunnel.status().lastError, PATIENCE).toBe('handshake');
     await peer.setSilent(false);
+    await expect.poll(() => tunnel.status().handshakeAt, PATIENCE).not.toBeNull();
+    assert.equal((await askInside(tunnel, 'chat.example:80')).text, peer.client.v4);
+  });
+
+  test('finds a peer that has moved', async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'hv-tunnel-'));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const hosts = join(folder, 'hosts');
+    writeFileSync(hosts, '127.0.0.99 vpn.example\n');
+    const words = ['sh', '-c', 'mount --bind "$0" /etc/hosts && exec "$@"', hosts, cmd.command];
+    const config = peer.config.replace('Endpoint = 127.0.0.1', 'Endpoint = vpn.example');
+    const tunnel = await start(config, { command: 'unshare', args: [...OWN_FILES, ...words] });
+    writeFileSync(hosts, '127.0.0.1 vpn.example\n');
+    assert.equal((await askInside(tunnel, 'chat.example:80')).status, 502);
     await expect.poll(() => tunnel.status().handshakeAt, PATIENCE).not.toBeNull();
     assert.equal((await askInside(tunnel, 'chat.example:80')).text, peer.client.v4);
   });
