@@ -229,6 +229,8 @@ export type App = {
   /** A proxy or a site asks for a login; safe: none. */
   loginAsked: Ask<LoginQuestion, Promise<Login | null> | Login | null>;
   setHostResolver(options: { mode: 'off' | 'automatic' | 'secure'; servers?: readonly string[] }): void;
+  /** As that resolver finds them, for connections that the core makes itself. */
+  lookup: NameLookup;
   /** Windows: also for notifications of an earlier run. */
   onNotificationActivated: ListenInOrder<{ arguments: string; type?: string; actionIndex?: number }>;
 };
@@ -236,6 +238,12 @@ export type App = {
 /** The same object reaches all listeners, which may mark it. */
 export type QuitRequest = { prevent(): void; readonly isPrevented: boolean };
 export type Login = { user: string; password: string };
+/** In the form that Node's sockets take. */
+export type NameLookup = (
+  name: string,
+  options: object,
+  answer: (error: Error | null, found: string | Array<{ address: string; family: number }>, family?: number) => void,
+) => void;
 export type LoginQuestion = {
   page: Page | null;
   isProxy: boolean;
@@ -760,8 +768,13 @@ export type Session = {
 
   /** In force at the call. "http://127.0.0.1:0" refuses every request. */
   setProxy(route: ProxyRoute): Promise<void>;
-  /** What really decides: "DIRECT", "PROXY host:port", "HTTPS host:port" or "SOCKS5 host:port". */
+  /**
+   * What really decides: "DIRECT", "PROXY host:port", "HTTPS host:port" or "SOCKS5 host:port". A login that the computer's
+   * own settings hold stands before the host: "PROXY user:password@host:port", each percent-encoded.
+   */
   resolveProxy(address: string): Promise<string>;
+  /** A proxy on the session's way could not be reached. */
+  onProxyDown: Listen;
 
   /** May be answered minutes later. Safe: no. */
   permissionAsked: Ask<PermissionQuestion, Answer<boolean>>;

@@ -280,6 +280,7 @@ export function createHost(options: HostOptions): Host {
     endProcess: options.endProcess ?? ((status) => process.exit(status)),
     setBadgeCount: dockIcon.setCount,
     setHostResolver: (resolver) => partitions.setHostResolver(resolver),
+    lookup: (name, options, answer) => partitions.lookup(name, options, answer),
     setMenu: (menu) => menus.setApplicationMenu(menu),
     videoEncoding: () => videoEncoding,
     servers,

@@ -46,6 +46,7 @@ export type AppDeps = {
   endProcess: (status: number) => void;
   setBadgeCount: (count: number) => boolean;
   setHostResolver: App['setHostResolver'];
+  lookup: App['lookup'];
   setMenu: (menu: Menu | null) => void;
   servers: KnownServers;
   videoEncoding: () => string | null;
@@ -225,6 +226,7 @@ export function createApp(deps: AppDeps) {
     },
     loginAsked: loginAsked.ask,
     setHostResolver: deps.setHostResolver,
+    lookup: deps.lookup,
     onNotificationActivated: events.notificationActivated.listen,
   };
 

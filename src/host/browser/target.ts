@@ -97,6 +97,7 @@ export type Partitions = {
   askCapture(message: PageMessage): Promise<CaptureChoice | null>;
   /** How names are looked up for connections that no proxy makes. */
   setHostResolver: App['setHostResolver'];
+  lookup: App['lookup'];
   /** The core's questions about requests, for a WebSocket. Always answers. */
   askSocket(
     partition: string,

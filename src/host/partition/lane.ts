@@ -21,9 +21,10 @@ import { openTunnel, type ProxyLogins } from './tunnel';
 export type ProxyQuestion = { host: string; port: number; isFirstAttempt: boolean };
 export type LaneDeps = {
   systemProxy: SystemProxy;
-  /** For direct connections; a proxy looks names up itself. */
+  /** For direct connections and for proxies, which look up the names of sites themselves. */
   lookup?: LookupFunction;
   askProxyLogin: (question: ProxyQuestion) => Promise<Login | null>;
+  onProxyDown?: () => void;
   /** Throws when the wrong program answers a direct connection. */
   checkServer?: (socket: Socket) => Promise<void>;
 } & Pick<LocalNetworkGuardDeps, 'publicHome' | 'onJudgedChanged' | 'tellWorkers'>;
@@ -69,6 +70,15 @@ export function createLane(deps: LaneDeps) {
     },
   });
 
+  /** The way may have ended at its proxy. Answers whether the computer's settings name another one for that. */
+  function hasStandIn(way: Way, error: unknown): boolean {
+    const isDown = error instanceof RouteError && error.engineName === 'ERR_PROXY_CONNECTION_FAILED';
+    if (way.kind !== 'proxy' || !isDown) return false;
+    deps.onProxyDown?.();
+    if (way.hasStandIn) systemProxy.noteDown(way);
+    return way.hasStandIn === true;
+  }
+
   /** Throws when `address`, where the target is found, is a private one that this partition must keep away from. */
   async function admit(target: WayTarget, address: string, isFromElsewhere: boolean) {
     if (!isPrivateHost(address) || (await guard.mayBePrivate(target, isFromElsewhere))) return;
@@ -98,8 +108,23 @@ export function createLane(deps: LaneDeps) {
     return () => table === decidedBy;
   }
 
+  async function connect(target: WayTarget, proxyLogins: ProxyLogins, isFromElsewhere: boolean) {
+    const way = await decide(target);
+    await admit(target, target.host, isFromElsewhere);
+    // A proxy's own name is looked up too.
+    const isDirect = way.kind === 'direct';
+    const allowed = isDirect ? guardLookup(lookup, () => guard.mayBePrivate(target, isFromElsewhere)) : lookup;
+    try {
+      return { isDirect, socket: await openTunnel(way, target.host, target.port, proxyLogins, allowed) };
+    } catch (error) {
+      if (!hasStandIn(way, error)) throw error;
+      return connect(target, proxyLogins, isFromElsewhere);
+    }
+  }
+
   return Object.freeze({
     logins,
+    lookup,
     guard,
     admit,
     /** In force at once; connections that are open stay until they are closed. */
@@ -110,15 +135,13 @@ export function createLane(deps: LaneDeps) {
       else table = parseProxyTable(route.proxyRules, route.proxyBypassRules);
     },
     decide,
+    hasStandIn,
     describe: async (address: string) => describeWay(await decide(targetOf(address))),
     async open(target: WayTarget, ownLogins = logins, isFromElsewhere = false): Promise<Socket> {
       const isCurrent = watchRoute();
       try {
-        const way = await decide(target);
-        await admit(target, target.host, isFromElsewhere);
-        const guarded = guardLookup(lookup, () => guard.mayBePrivate(target, isFromElsewhere));
-        const socket = await openTunnel(way, target.host, target.port, ownLogins, guarded);
-        if (way.kind === 'direct') {
+        const { isDirect, socket } = await connect(target, ownLogins, isFromElsewhere);
+        if (isDirect) {
           guard.noteConnected(target, socket.remoteAddress ?? '');
           await checkServer?.(socket).catch((error) => {
             socket.destroy();

@@ -21,7 +21,7 @@ async function setup(home: string | null, publicHome?: LaneDeps['publicHome']) {
   onTestFinished(() => void program.close());
   const { port } = program.address() as AddressInfo;
   const lane = createLane({
-    systemProxy: createSystemProxy({ platform: 'linux', environment: {} }),
+    systemProxy: createSystemProxy({ platform: 'linux', environment: {}, loadScript: async () => null }),
     lookup: createSystemLookup(async (name) => [
       { address: /^public|^192/.test(name) ? '192.0.2.1' : '127.0.0.1', family: 4 },
     ]),

@@ -37,16 +37,17 @@ const find = ({ lookup }: ReturnType<typeof createNameLookup>, name: string) =>
     lookup(name, { all: true }, (error, addresses) => resolve(error ? error.code : addresses));
   });
 
-test('asks the encrypted server once for a name, and never for names of this computer', async () => {
+test('asks the encrypted server once for a name, and the system for those that it does not know', async () => {
   const { asked, address } = await startNameServer();
-  const names = createNameLookup();
+  const ofSystem = [{ address: '10.0.0.9', family: 4 }];
+  const names = createNameLookup((_name, _wanted, answer) => answer(null, ofSystem));
   names.set({ mode: 'secure', servers: [address] });
   const chat = [{ address: '192.0.2.7', family: 4 }];
   assert.deepEqual(await find(names, 'chat.example'), chat);
   assert.deepEqual(await find(names, 'chat.example'), chat);
   assert.equal(asked.length, 2); // both kinds of address
-  assert.equal(await find(names, 'gone.example'), 'ENOTFOUND');
-  assert.ok(Array.isArray(await find(names, 'localhost')));
+  assert.deepEqual(await find(names, 'gone.example'), ofSystem);
+  assert.deepEqual(await find(names, 'localhost'), ofSystem);
   assert.doesNotMatch(asked.join(), /localhost/);
 });
 

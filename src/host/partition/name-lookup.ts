@@ -75,7 +75,7 @@ export function createNameLookup(lookupInSystem: LookupFunction = createSystemLo
     throw failure;
   }
 
-  /** None: ask the system. It also knows the names of a company's own network. */
+  /** None after a while, too. */
   async function findIfQuick(name: string, servers: readonly string[]): Promise<Address[]> {
     if (Date.now() < restsUntil) return [];
     let found: Address[] | undefined;
@@ -96,7 +96,8 @@ export function createNameLookup(lookupInSystem: LookupFunction = createSystemLo
     if (mode === 'off' || LOCAL_NAME.test(name)) return void lookupInSystem(name, wanted, answer);
     (mode === 'automatic' ? findIfQuick : find)(name, servers).then(
       (addresses) => {
-        if (mode === 'automatic' && addresses.length === 0) lookupInSystem(name, wanted, answer);
+        // The system also knows the names of a company's own network, and those that a sign-in page of a Wi-Fi needs.
+        if (addresses.length === 0) lookupInSystem(name, wanted, answer);
         else toLookupAnswer(name, addresses, wanted, answer);
       },
       (error) => answer(Object.assign(new Error(error.message, { cause: error }), { code: 'ENOTFOUND' }), ''),

@@ -8,6 +8,7 @@ import { createLoginRenewal } from './login-renewal';
 import { createNameLookup } from './name-lookup';
 import { createRouter } from './router';
 import { logInAtRouter } from './router-login';
+import { createScriptLoader } from './script-loader';
 import { createPartition, type Partition, type PartitionDeps } from './session';
 import { createStorageFolders, elementPartition } from './storage-folders';
 import { createSystemProxy } from './system-proxy';
@@ -46,7 +47,11 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
     report,
   });
   const names = createNameLookup();
-  const systemProxy = createSystemProxy({ platform: process.platform, environment: process.env });
+  const systemProxy = createSystemProxy({
+    platform: process.platform,
+    environment: process.env,
+    loadScript: createScriptLoader({ lookup: names.lookup, userAgent: commonUserAgent }),
+  });
   const downloads = createDownloads({
     folder: join(userDataFolder, 'unfinished-downloads'),
     browser,
@@ -107,6 +112,7 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
     askPermission: (name, request) => find(name).askPermission(request),
     askCapture: (message) => find(message.page.settings.partition).askCapture(message),
     setHostResolver: names.set,
+    lookup: names.lookup,
     askSocket: (name, socket) => find(name).askSocket(socket),
     askRequest: (page, request) => find(page.settings.partition).askRequest(page, request),
     async stop() {

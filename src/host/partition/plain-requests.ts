@@ -55,10 +55,15 @@ async function sendOn(exchange: Exchange, target: WayTarget): Promise<IncomingMe
   const isForeign = isFromElsewhere(request);
   await lane.admit(target, target.host, isForeign);
   if (way.kind === 'proxy' && way.scheme !== 'socks5') {
-    return withProxyLogin(way, lane.logins, (login) => {
-      if (!isCurrent()) throw new RouteError('ERR_NETWORK_CHANGED');
-      return sendThrough(exchange, way, login);
-    });
+    try {
+      return await withProxyLogin(way, lane.logins, (login) => {
+        if (!isCurrent()) throw new RouteError('ERR_NETWORK_CHANGED');
+        return sendThrough(exchange, way, login);
+      });
+    } catch (error) {
+      if (!lane.hasStandIn(way, error) || hasBody(request)) throw error;
+      return sendOn(exchange, target);
+    }
   }
   const agent = keptAgent(exchange, `${describeWay(way)} ${target.host} ${target.port} ${isForeign}`, () =>
     Object.assign(new HttpAgent({ keepAlive: true }), {
@@ -98,6 +103,7 @@ async function sendThrough(exchange: Exchange, server: ProxyServer, login: Login
     ...(isSecure && { secureContext: trustedAuthorities() }),
     agent: keptAgent(exchange, server.scheme, () => new (isSecure ? HttpsAgent : HttpAgent)({ keepAlive: true })),
     port: server.port,
+    lookup: lane.lookup,
     method: request.method,
     path: request.url,
     headers: headers as never,

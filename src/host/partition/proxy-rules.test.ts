@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import { decideWay, describeWay, parseProxyTable, targetOf } from './proxy-rules';
-import { parseEnvironment, parseGnomeSettings, parseMacSettings, parseWindowsSettings } from './system-proxy';
 
 const PROXY = 'socks5://[2001:db8::1]:1080';
 const VIA = 'SOCKS5 [2001:db8::1]:1080';
@@ -37,43 +36,3 @@ for (const rules of ['', 'ftp://proxy:21', 'http://proxy:99999', 'http://user@pr
     assert.throws(() => parseProxyTable(rules));
   });
 }
-
-test("reads the desktops' own proxy settings", () => {
-  const desktops = {
-    environment: parseEnvironment({ HTTPS_PROXY: 'http://me:secret@proxy.example:3128', no_proxy: 'intern.example' }),
-    gnome: parseGnomeSettings(
-      [
-        "org.gnome.system.proxy mode 'manual'",
-        "org.gnome.system.proxy ignore-hosts ['localhost', '*.intern.example', 'intern.example']",
-        "org.gnome.system.proxy.https host 'proxy.example'",
-        'org.gnome.system.proxy.https port 3128',
-        "org.gnome.system.proxy.http host ''",
-        'org.gnome.system.proxy.http port 0',
-      ].join('\n'),
-    ),
-    windows: parseWindowsSettings(
-      [
-        '    ProxyEnable    REG_DWORD    0x1',
-        '    ProxyServer    REG_SZ    https=proxy.example:3128',
-        '    ProxyOverride    REG_SZ    *intern.example;<local>',
-      ].join('\r\n'),
-    ),
-    mac: parseMacSettings(
-      '<dictionary> {\n  ExceptionsList : <array> {\n    0 : *.intern.example\n    1 : intern.example\n  }\n  HTTPSEnable : 1\n  HTTPSPort : 3128\n  HTTPSProxy : proxy.example\n}',
-    ),
-  };
-  for (const [desktop, table] of Object.entries(desktops)) {
-    assert.ok(table, desktop);
-    const ways = [
-      'https://site.example/',
-      'http://site.example/',
-      'https://a.intern.example/',
-      'https://intern.example/',
-    ];
-    assert.deepEqual(
-      ways.map((address) => describeWay(decideWay(targetOf(address), table))),
-      ['PROXY proxy.example:3128', 'DIRECT', 'DIRECT', 'DIRECT'],
-      desktop,
-    );
-  }
-});

@@ -1,9 +1,16 @@
 // Which way an address takes: straight, through a proxy, or nowhere. The rules are written as Chromium writes them.
 import { BlockList, isIP } from 'node:net';
+import type { Login } from '../api';
+import type { EngineErrorName } from './route-error';
 
 export type ProxyScheme = 'http' | 'https' | 'socks5';
-export type ProxyServer = { scheme: ProxyScheme; host: string; port: number };
-export type Way = { kind: 'direct' } | { kind: 'refuse' } | ({ kind: 'proxy' } & ProxyServer);
+/** `login` is what the computer's own settings hold for it. */
+export type ProxyServer = { scheme: ProxyScheme; host: string; port: number; login?: Login };
+export type Way =
+  | { kind: 'direct' }
+  | { kind: 'refuse'; reason?: EngineErrorName }
+  /** `hasStandIn`: when this one cannot be reached, another way is open. */
+  | ({ kind: 'proxy'; hasStandIn?: boolean } & ProxyServer);
 export type BypassRule = (target: WayTarget) => 'bypass' | 'keep' | null;
 export type WayTarget = { scheme: string; host: string; port: number };
 /** `servers` may name a server for each scheme; "" is for all others. */
@@ -11,7 +18,13 @@ export type ProxyTable = { servers: Readonly<Record<string, ProxyServer>>; bypas
 
 export const DIRECT: Way = Object.freeze({ kind: 'direct' });
 const DEFAULT_PORTS: Record<string, number> = { http: 80, https: 443, ws: 80, wss: 443, socks5: 1080 };
-const SCHEMES: Record<string, ProxyScheme> = { http: 'http', https: 'https', socks: 'socks5', socks5: 'socks5' };
+const SCHEMES: Record<string, ProxyScheme> = {
+  http: 'http',
+  https: 'https',
+  socks: 'socks5',
+  socks5: 'socks5',
+  socks5h: 'socks5', // the "h" asks that the proxy looks names up, which it always does
+};
 
 export function targetOf(address: string): WayTarget {
   const { protocol, hostname, port } = new URL(address);
@@ -47,12 +60,14 @@ export function decideWay(target: WayTarget, { servers, bypass }: ProxyTable): W
   return server.port === 0 ? { kind: 'refuse' } : { kind: 'proxy', ...server };
 }
 
-/** In the form of automatic proxy configuration. */
+/** In the form of automatic proxy configuration, but a login that the computer's settings hold stands before the host. */
 export function describeWay(way: Way): string {
   if (way.kind === 'direct') return 'DIRECT';
   if (way.kind === 'refuse') return 'PROXY 127.0.0.1:0';
   const keyword = { http: 'PROXY', https: 'HTTPS', socks5: 'SOCKS5' }[way.scheme];
-  return `${keyword} ${way.host.includes(':') ? `[${way.host}]` : way.host}:${way.port}`;
+  const { login, host, port } = way;
+  const loginText = login ? `${encodeURIComponent(login.user)}:${encodeURIComponent(login.password)}@` : '';
+  return `${keyword} ${loginText}${host.includes(':') ? `[${host}]` : host}:${port}`;
 }
 
 function isBypassed(target: WayTarget, rules: readonly BypassRule[]): boolean {
@@ -100,7 +115,7 @@ LOCAL_RANGES.addAddress('::1', 'ipv6');
 LOCAL_RANGES.addSubnet('fe80::', 10, 'ipv6');
 
 // The addresses that Chromium never sends through a proxy unless "<-loopback>" says so.
-function isImplicitlyBypassed({ host }: WayTarget): boolean {
+export function isImplicitlyBypassed({ host }: WayTarget): boolean {
   return host === 'localhost' || host.endsWith('.localhost') || isInRange(LOCAL_RANGES, host);
 }
 

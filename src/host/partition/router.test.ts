@@ -41,7 +41,7 @@ async function setup({ answerLogin = (): Login | null => null } = {}) {
   });
   const sitePort = await listen(site);
   const questions: ProxyQuestion[] = [];
-  const systemProxy = createSystemProxy({ platform: 'linux', environment: {} });
+  const systemProxy = createSystemProxy({ platform: 'linux', environment: {}, loadScript: async () => null });
   const makeLane = () =>
     createLane({
       systemProxy,

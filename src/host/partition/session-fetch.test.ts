@@ -43,7 +43,7 @@ async function setup(serve: (request: IncomingMessage, response: ServerResponse)
   const { port } = server.address() as AddressInfo;
   const fetch = createSessionFetch({
     lane: createLane({
-      systemProxy: createSystemProxy({ platform: 'linux', environment: {} }),
+      systemProxy: createSystemProxy({ platform: 'linux', environment: {}, loadScript: async () => null }),
       askProxyLogin: async () => null,
     }),
     cookies: {

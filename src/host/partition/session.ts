@@ -16,7 +16,7 @@ import type {
 import { MEDIA_KINDS } from '../browser/media/media-rights';
 import { type BrowserFacts, resolveIdentity } from '../browser/process/browser-facts';
 import type { PartitionBrowser, Target, TargetOwner } from '../browser/target';
-import { createQuestion, type ReportError } from '../events';
+import { createEventSource, createQuestion, type ReportError } from '../events';
 import { trustAuthority, trustedCaCertificates } from './authorities';
 import { createCookieJar } from './cookies';
 import { createLane, type LaneDeps } from './lane';
@@ -62,10 +62,12 @@ export function createPartition(deps: PartitionDeps) {
   const owners = new Map<Target, TargetOwner>();
   const somePage = () => [...owners.values()].find(({ page }) => page && !page.isDestroyed)?.page ?? null;
 
+  const proxyDown = createEventSource(report);
   const lane = createLane({
     systemProxy,
     lookup: names.lookup,
     askProxyLogin: (question) => askLogin({ ...question, page: somePage(), isProxy: true }),
+    onProxyDown: () => proxyDown.emit(),
     checkServer: deps.checkServer,
     publicHome: storagePath === null ? undefined : createPublicHome({ file: join(storagePath, 'public-home'), report }),
     onJudgedChanged: () => gate.updateRules(),
@@ -170,6 +172,7 @@ export function createPartition(deps: PartitionDeps) {
       lane.setRoute(route);
     },
     resolveProxy: lane.describe,
+    onProxyDown: proxyDown.listen,
     permissionAsked: permissionAsked.ask,
     permissionChecked: permissionChecked.ask,
     captureAsked: captureAsked.ask,

@@ -22,10 +22,10 @@ export async function openTunnel(
   logins: ProxyLogins,
   lookup?: LookupFunction,
 ): Promise<Socket> {
-  if (way.kind === 'refuse') throw new RouteError('ERR_PROXY_CONNECTION_FAILED');
+  if (way.kind === 'refuse') throw new RouteError(way.reason ?? 'ERR_PROXY_CONNECTION_FAILED');
   if (way.kind === 'direct') return connectTo(host, port, lookup);
   return withProxyLogin(way, logins, (login) =>
-    way.scheme === 'socks5' ? openSocksTunnel(way, host, port, login) : openConnectTunnel(way, host, port, login),
+    (way.scheme === 'socks5' ? openSocksTunnel : openConnectTunnel)(way, host, port, login, lookup),
   );
 }
 
@@ -35,7 +35,7 @@ export async function withProxyLogin<T>(
   logins: ProxyLogins,
   attempt: (login: Login | null) => Promise<T | 'login_needed'>,
 ): Promise<T> {
-  let login = logins.current(server);
+  let login = logins.current(server) ?? server.login ?? null;
   for (let isFirstAttempt = true; ; isFirstAttempt = false) {
     const result = await attempt(login);
     if (result !== 'login_needed') return result;
@@ -59,9 +59,10 @@ export const toProxyError = (error: unknown) => {
   );
 };
 
-function connectTo(host: string, port: number, lookup?: LookupFunction): Promise<Socket> {
+function connectTo(host: string, port: number, lookup?: LookupFunction, timeout?: number): Promise<Socket> {
   return new Promise((resolve, reject) => {
-    const socket = connect({ host, port, lookup, allowHalfOpen: true, noDelay: true });
+    const socket = connect({ host, port, lookup, timeout, allowHalfOpen: true, noDelay: true });
+    socket.once('timeout', () => socket.destroy(new Error('no answer')));
     socket.once('error', (error) => reject(toRouteError(error)));
     socket.once('connect', () => resolve(socket));
     socket.unref();
@@ -73,6 +74,7 @@ function openConnectTunnel(
   host: string,
   port: number,
   login: Login | null,
+  lookup?: LookupFunction,
 ): Promise<Socket | 'login_needed'> {
   return new Promise((resolve, reject) => {
     const target = `${isIP(host) === 6 ? `[${host}]` : host}:${port}`;
@@ -83,9 +85,11 @@ function openConnectTunnel(
       method: 'CONNECT',
       path: target,
       agent: false,
+      lookup,
+      timeout: HANDSHAKE_MS,
       headers: { Host: target, ...(login && { 'Proxy-Authorization': basicLogin(login) }) },
     });
-    request.setTimeout(HANDSHAKE_MS, () => request.destroy(new Error('proxy does not answer')));
+    request.once('timeout', () => request.destroy(new Error('proxy does not answer')));
     request.on('socket', (socket) => socket.unref());
     request.once('error', (error) => reject(toProxyError(error)));
     request.once('connect', (response, socket: Socket, head) => {
@@ -110,11 +114,11 @@ async function openSocksTunnel(
   host: string,
   port: number,
   login: Login | null,
+  lookup?: LookupFunction,
 ): Promise<Socket | 'login_needed'> {
-  const socket = await connectTo(server.host, server.port).catch((error) => {
+  const socket = await connectTo(server.host, server.port, lookup, HANDSHAKE_MS).catch((error) => {
     throw toProxyError(error.cause ?? error);
   });
-  socket.setTimeout(HANDSHAKE_MS, () => socket.destroy(new Error('proxy does not answer')));
   try {
     socket.write(Uint8Array.of(5, 2, 0, 2)); // no login, or name and password
     const method = (await readBytes(socket, 2))[1];

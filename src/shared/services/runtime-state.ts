@@ -10,7 +10,10 @@ export type ServiceLoadErrorKind =
   | 'refused'
   | 'timeout'
   | 'cert'
+  /** That of the service's network profile. */
   | 'proxy'
+  /** The one in the computer's own settings. */
+  | 'system_proxy'
   | 'generic'
   | 'crashed'
   | 'unresponsive'

@@ -5,8 +5,13 @@ import { findBrowser } from '../../host/browser/process/find-browser';
 
 export type ShownPage = Awaited<ReturnType<typeof showBuiltPage>>;
 
-export const launchPlainBrowser = (args: string[] = []) =>
-  chromium.launch({ args, executablePath: findBrowser({ platform: process.platform, environment: process.env }).file });
+/** With an `environment` it opens a window on that desktop, and follows its settings. */
+export const launchPlainBrowser = (args: string[] = [], environment?: NodeJS.ProcessEnv) =>
+  chromium.launch({
+    ...(environment && { headless: false, env: environment as Record<string, string> }),
+    args,
+    executablePath: findBrowser({ platform: process.platform, environment: process.env }).file,
+  });
 
 /** `firstScript` runs in each page before the page's own code. */
 export async function showBuiltPage(folder: string, firstScript = '') {

@@ -357,6 +357,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
     videoEncoding: null,
     loginAsked: loginAsked.ask as unknown as App['loginAsked'],
     setHostResolver() {},
+    lookup: (_name, _options, answer) => answer(new Error('no names here'), ''),
     onNotificationActivated: events.notificationActivated.listen,
   };
 

@@ -27,6 +27,7 @@ export type MemorySession = Session & {
     askPermission(question: PermissionQuestion): Promise<boolean>;
     checkPermission(question: PermissionQuestion): boolean;
     askCapture(question: CaptureQuestion): Promise<CaptureChoice | null>;
+    loseProxy(): void;
     startDownload(download: MemoryDownload, page: Page | null): void;
     /** What the core asked for, in order: "clearStorage", "flushStorage", "setProxy"… */
     readonly calls: string[];
@@ -63,6 +64,7 @@ export function createMemorySession(
     ReturnType<Parameters<Session['beforeSendHeaders']>[0] & {}>
   >({}, report);
   const headersReceived = createQuestion<never, never>({} as never, report);
+  const proxyDown = createEventSource(report);
   const permissionAsked = createQuestion<PermissionQuestion, boolean | Promise<boolean>>(false, report);
   const permissionChecked = createQuestion<PermissionQuestion, boolean>(false, report);
   const captureAsked = createQuestion<CaptureQuestion, CaptureChoice | null | Promise<CaptureChoice | null>>(
@@ -178,6 +180,7 @@ export function createMemorySession(
       const { protocol, host } = new URL(route.proxyRules);
       return `${protocol === 'http:' ? 'PROXY' : protocol.slice(0, -1).toUpperCase()} ${host}`;
     },
+    onProxyDown: proxyDown.listen,
     permissionAsked: permissionAsked.ask,
     permissionChecked: permissionChecked.ask,
     captureAsked: captureAsked.ask,
@@ -192,6 +195,7 @@ export function createMemorySession(
       },
       home: () => home,
       region: () => region,
+      loseProxy: () => proxyDown.emit(),
       askPermission: (question) => permissionAsked.putSlowly(question),
       checkPermission: (question) => permissionChecked.put(question),
       askCapture: (question) => captureAsked.putSlowly(question),

@@ -198,6 +198,7 @@ const TROUBLES: ReadonlyArray<[name: string, state: Partial<ServiceRuntimeState>
     ['Belum masuk', { loggedIn: false }],
     ['Luring', failure('offline', { retryAt: new Date(Date.now() + 95_000).toISOString() })],
     ['Lewat VPN', failure('proxy', { retrying: true }), { networkProfileId: NETWORK_PROFILE.id }],
+    ['Lewat proxy', failure('system_proxy', { code: 'ERR_PROXY_AUTH_REQUESTED' })],
     ['Macet', { error: { ...failure('unresponsive').error!, since: new Date().toISOString() } }],
     ['Terkunci', { title: 'Rahasia', offHost: 'rahasia.example' }],
     ['Pindah', { transfer: { key: 'a', direction: 'outgoing', mode: 'move' } }],

@@ -36,6 +36,10 @@ export const serviceTexts = {
     id: 'Proxy/VPN layanan ini tidak tersambung. Halaman tidak dimuat tanpa proxy supaya alamat IP asli tidak bocor. Aplikasi akan mencoba lagi otomatis.',
     en: "This service's proxy/VPN is not connected. The page is not loaded without the proxy so your real IP address doesn't leak. The app will retry automatically.",
   },
+  'load.system_proxy': {
+    id: 'Proxy yang diatur di komputer ini tidak bisa dipakai. Halaman tidak dimuat tanpa proxy itu.',
+    en: "The proxy that is set on this computer can't be used. The page is not loaded without it.",
+  },
   'load.hook': {
     id: 'Fitur layanan gagal disiapkan, jadi halaman belum dimuat ({code}). Aplikasi akan mencoba lagi otomatis.',
     en: 'A service feature could not be prepared, so the page is not loaded yet ({code}). The app will retry automatically.',

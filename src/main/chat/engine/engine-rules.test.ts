@@ -16,7 +16,8 @@ test.each([
   ['direct; PROXY p.lan:1', null, false],
   ['HTTPS secure.lan:443; SOCKS 10.0.0.2:1080; DIRECT', null, true],
   ['HTTPS secure.lan:443; PROXY p.lan:8080', 'http://p.lan:8080', true],
-  ['PROXY p.lan:0', null, true],
+  ['PROXY p.lan:0', 'http://127.0.0.1:0', true],
+  ['SOCKS5 me:p%40ss@10.0.0.2', 'socks5://me:p%40ss@10.0.0.2:1080', false],
   ['', null, false],
 ])('the system says "%s"', (answer, proxy, unsupported) => {
   expect(parseEngineProxy(answer)).toEqual({ proxy, unsupported });

@@ -27,7 +27,7 @@ afterAll(() => {
 function upload(token: string | null, signal = new AbortController().signal) {
   const fetch = createSessionFetch({
     lane: createLane({
-      systemProxy: createSystemProxy({ platform: 'linux', environment: {} }),
+      systemProxy: createSystemProxy({ platform: 'linux', environment: {}, loadScript: async () => null }),
       askProxyLogin: async () => null,
     }),
     cookies: { list: async () => [], set: async () => {} },

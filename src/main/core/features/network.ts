@@ -5,6 +5,7 @@ import { effectiveNetworkProfileId } from '../../../shared/services/service-opti
 import { installSessionGuard } from '../../privacy/network/bindings/session-guard';
 import type { NetworkService } from '../../privacy/network/contract';
 import { createEndpointStarters } from '../../privacy/network/endpoints/endpoint-starters';
+import { probeProxy } from '../../privacy/network/endpoints/proxy-probe';
 import { resolveTunnelCommand } from '../../privacy/network/endpoints/tunnel-command';
 import { parseNetworkTestOverrides } from '../../privacy/network/network-overrides';
 import { createNetworkService } from '../../privacy/network/network-service';
@@ -31,7 +32,8 @@ export function wireNetwork(deps: FeatureDeps): Feature<NetworkService, 'network
     osPlatform: app.platform,
     echoUrl: echoUrl ?? `${deps.servers.hub}/v1/ip`,
     hasTunnelProgram: () => tunnelCommand() !== null,
-    starters: createEndpointStarters({ tunnelCommand, log }),
+    starters: createEndpointStarters({ tunnelCommand, lookup: app.lookup, log }),
+    probe: (target, limitMs) => probeProxy(target, limitMs, app.lookup),
     idleMs,
     reloadService: core.views.reload,
     onWake: (tell) => onWakeUp(host, tell),

@@ -219,6 +219,27 @@ test('a relay’s trouble blocks only when its proxy is really down, and no sess
   assert.deepEqual([world.relays, await routeOf('a')], [0, CLOSED]);
 });
 
+test('an HTTP proxy that dies under an open page is told, and the page comes back with it', async () => {
+  const { network, host, open, routeOf, world, reloads, timers } = await setup();
+  const { id } = await network.create(OFFICE);
+  await open('a', id);
+  const { loseProxy: loseConnection } = host.drive.session(host.session('persist:svc-a'));
+  loseConnection();
+  await timers.advanceAsync(0);
+  assert.equal(await routeOf('a'), 'PROXY proxy.test:8080'); // only that connection was lost
+
+  world.isUp = false;
+  loseConnection();
+  await timers.advanceAsync(0);
+  assert.deepEqual([network.statuses()[id]?.state, await routeOf('a')], ['error', CLOSED]);
+  world.isUp = true;
+  await timers.advanceAsync(5_000);
+  assert.deepEqual(
+    [network.statuses()[id]?.state, await routeOf('a'), reloads],
+    ['ready', 'PROXY proxy.test:8080', ['a']],
+  );
+});
+
 test('a tunnel that rests after too many crashes starts again only when the user reloads a service', async () => {
   const { network, open, reload, routeOf, world, timers } = await setup();
   const { id } = await network.create({ name: 'VPN', type: 'wireguard', wireguardConfig: CONFIG });

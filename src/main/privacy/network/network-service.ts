@@ -24,7 +24,6 @@ import { createConnectionTests } from './connection-test/connection-tests';
 import { describeOutcome } from './connection-test/test-outcome';
 import type { EndpointStarters } from './endpoints/endpoint';
 import { createEndpointManager } from './endpoints/endpoint-manager';
-import { probeProxy } from './endpoints/proxy-probe';
 import { type DescribeError, describeError } from './errors/describe-error';
 import { nt } from './errors/network-texts';
 import { createLoadWatch } from './health/load-watch';
@@ -54,7 +53,7 @@ export type NetworkServiceDeps = {
   starters: EndpointStarters;
   /** How long an endpoint outlives its last user, for tests. */
   idleMs?: number | undefined;
-  probe?: Probe;
+  probe: Probe;
   reloadService: (serviceId: string) => void;
   /** The network is back, or the computer has woken up. */
   onWake: (listener: () => void) => Unsubscribe;
@@ -85,7 +84,7 @@ export function createNetworkService(deps: NetworkServiceDeps) {
   // The ways out of the computer, and how they are doing.
   const endpoints = createEndpointManager({ starters, idleMs: deps.idleMs, timers, log: log.child('endpoint') });
   const bindings = createServiceBindings({ registry, settings, log });
-  const reach = createProfileReach({ store, vault, hasTunnelProgram, probe: deps.probe ?? probeProxy, timers });
+  const reach = createProfileReach({ store, vault, hasTunnelProgram, probe: deps.probe, timers });
   const statuses = createProfileStatuses({ store, endpoints, bindings, describe, log });
   const recovery = createRecovery({ reach, statuses, timers, log });
   const loads = createLoadWatch({ store, endpoints, statuses, now, timers, quietLog });
@@ -207,7 +206,8 @@ export function createNetworkService(deps: NetworkServiceDeps) {
       ends.add(
         platform.onProxyLogin(createProxyLogins({ bindings, endpoints, statuses })),
         endpoints.onChange(outages.followEndpoint),
-        endpoints.onUpstream(outages.followUpstream),
+        endpoints.onUpstream((profileId, { ok }) => ok || outages.checkProxy(profileId)),
+        bindings.onProxyDown(outages.checkProxy),
         recovery.onRecovered(outages.bringBack),
         endpoints.onState(statuses.noteChange),
         bindings.onChange(statuses.noteChange),

@@ -25,7 +25,11 @@ export function serviceStatusKey(
   return muted ? 'muted' : 'ok';
 }
 
-const ERROR_LABELS = { proxy: 'status.proxyError', unresponsive: 'sidebar.unresponsive' } as const;
+const ERROR_LABELS = {
+  proxy: 'status.proxyError',
+  system_proxy: 'status.proxyError',
+  unresponsive: 'sidebar.unresponsive',
+} as const;
 
 export function serviceStatusLabel(
   { t }: Translator<Dictionary>,

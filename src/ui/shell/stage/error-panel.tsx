@@ -18,6 +18,7 @@ import { StatePanel } from '../../kit/controls/state-panel';
 import { serviceAction, updateService } from '../../logic/actions/services';
 import { openServiceSettings } from '../../logic/dialogs/dialog-store';
 import { isLocalHost } from '../../logic/model/service-address';
+import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 import { contentErrorText, hasNoHttps } from './content-error-text';
@@ -32,6 +33,7 @@ const ICONS: Record<ServiceLoadErrorKind, LucideIcon> = {
   timeout: Clock,
   cert: ShieldAlert,
   proxy: Unplug,
+  system_proxy: Unplug,
   generic: CircleAlert,
   crashed: CircleAlert,
   unresponsive: Clock,
@@ -79,6 +81,9 @@ function ErrorPanel({ service, error }: { service: ServiceInstance; error: Servi
             <RotateCw aria-hidden />
             {t(retry.isCounting ? 'content.retryNow' : 'topbar.reload')}
           </Button>
+          {error.kind === 'system_proxy' && (
+            <Button onClick={() => openSettingsAt('network')}>{t('content.proxy.openNetwork')}</Button>
+          )}
           {hasOwnAddress && (
             <Button onClick={() => openServiceSettings(service.id, 'url')}>{t('content.changeUrl')}</Button>
           )}

@@ -50,6 +50,14 @@ export const content: typeof twin = {
       title: 'The site’s certificate isn’t secure',
       body: 'The identity of the {name} site can’t be verified, so Halvana won’t open it for your safety. Work networks or public Wi-Fi sometimes cause this.',
     },
+    certDate: {
+      title: 'The certificate isn’t valid at this time',
+      body: 'Check this computer’s date, time and time zone: a wrong clock often causes this. If they are right, the certificate of {name} has expired, and only the site can renew it.',
+    },
+    certAuthority: {
+      title: 'The site’s certificate isn’t trusted',
+      body: 'Nobody that this computer trusts vouches for {name}, so Halvana won’t open it for your safety. On public Wi-Fi, sign in to the network first. At work, ask for your company’s certificate; Halvana’s README tells how to trust it.',
+    },
     crashed: {
       title: 'The service page stopped unexpectedly',
       body: 'The {name} page stopped working. Reload to open it again.',
@@ -70,6 +78,22 @@ export const content: typeof twin = {
     proxy: {
       title: 'Proxy/VPN not connected',
       body: '{name} uses a network profile that cannot be reached right now. For your safety, this service is not opened over your regular connection. Check the profile in Settings → Network, then try again.',
+    },
+    system_proxy: {
+      title: 'This computer’s proxy didn’t lead there',
+      body: '{name} goes through the proxy in this computer’s own settings, and that proxy can’t be reached or refuses. Check the system’s proxy settings, or give the service a profile in the network settings.',
+    },
+    systemProxyLogin: {
+      title: 'This computer’s proxy wants a login',
+      body: 'The proxy in this computer’s own settings asks for a name and password before it opens {name}. Add them to the system’s proxy settings, or make a profile with them in the network settings.',
+    },
+    systemProxyScript: {
+      title: 'This computer’s proxy script doesn’t work',
+      body: 'This computer’s own settings name a script that chooses the proxy. It can’t be fetched or doesn’t answer, so {name} stays closed rather than go out without the proxy. Check the script’s address in the system’s proxy settings.',
+    },
+    systemProxySettings: {
+      title: 'This computer’s proxy settings can’t be used',
+      body: 'A proxy is set on this computer, but its settings can’t be read or understood. {name} stays closed rather than go out without the proxy. Correct the system’s proxy settings, or make a profile in the network settings.',
     },
   },
   aiBusyAction: {

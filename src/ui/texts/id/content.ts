@@ -50,6 +50,14 @@ export const content = {
       title: 'Sertifikat situs tidak aman',
       body: 'Identitas situs {name} tidak bisa dipastikan, jadi Halvana tidak membukanya demi keamanan Anda. Jaringan kantor atau Wi-Fi publik kadang menjadi penyebabnya.',
     },
+    certDate: {
+      title: 'Sertifikat tidak berlaku saat ini',
+      body: 'Periksa tanggal, jam, dan zona waktu komputer ini: jam yang salah sering menjadi penyebabnya. Kalau sudah benar, sertifikat {name} kedaluwarsa dan hanya situsnya yang bisa memperbarui.',
+    },
+    certAuthority: {
+      title: 'Sertifikat situs tidak dipercaya',
+      body: 'Tidak ada pihak tepercaya yang menjamin {name}, jadi Halvana tidak membukanya demi keamanan Anda. Di Wi-Fi publik, masuk dulu ke jaringannya. Di kantor, minta sertifikat perusahaan Anda; README Halvana menjelaskan cara memercayainya.',
+    },
     crashed: {
       title: 'Halaman layanan tiba-tiba berhenti',
       body: 'Halaman {name} berhenti bekerja. Muat ulang untuk membukanya lagi.',
@@ -70,6 +78,22 @@ export const content = {
     proxy: {
       title: 'Proxy/VPN tidak tersambung',
       body: '{name} memakai profil jaringan yang sedang tidak bisa dihubungi. Demi keamanan, layanan ini tidak dibuka lewat koneksi biasa. Periksa profilnya di Pengaturan → Jaringan, lalu coba lagi.',
+    },
+    system_proxy: {
+      title: 'Proxy komputer ini tidak bisa dilewati',
+      body: '{name} dibuka lewat proxy di pengaturan komputer ini, tetapi proxy itu tidak bisa dihubungi atau menolak. Periksa pengaturan proxy sistem, atau beri layanan ini profil di pengaturan jaringan.',
+    },
+    systemProxyLogin: {
+      title: 'Proxy komputer ini meminta login',
+      body: 'Proxy di pengaturan komputer ini meminta nama dan kata sandi sebelum membuka {name}. Tambahkan keduanya di pengaturan proxy sistem, atau buat profil dengan data itu di pengaturan jaringan.',
+    },
+    systemProxyScript: {
+      title: 'Skrip proxy komputer ini tidak berfungsi',
+      body: 'Pengaturan komputer ini menyebut skrip yang memilih proxy. Skrip itu tidak bisa diambil atau tidak menjawab, jadi {name} tidak dibuka tanpa proxy. Periksa alamat skrip di pengaturan proxy sistem.',
+    },
+    systemProxySettings: {
+      title: 'Pengaturan proxy komputer ini tidak bisa dipakai',
+      body: 'Proxy diatur di komputer ini, tetapi pengaturannya tidak bisa dibaca atau dipahami. {name} tidak dibuka tanpa proxy. Perbaiki pengaturan proxy sistem, atau buat profil di pengaturan jaringan.',
     },
   },
   aiBusyAction: {

@@ -7,6 +7,7 @@ import type { Logger } from '../../../base/logging/log';
 import { createTimerSlot } from '../../../base/timing/timer-slot';
 import type { Timers } from '../../../base/timing/timers';
 import type { ChatEndpoint, EngineExit, EngineFactory, EngineHandlers, EngineHost } from '../../engine/contract';
+import { NO_WAY } from '../../engine/engine-proxy';
 import type { StartGate } from '../contract';
 import type { DbKey } from '../data/db-key';
 import type { SlotState } from '../slot/slot-state';
@@ -58,7 +59,7 @@ export function createEngineRun(deps: EngineRunDeps) {
   let currentRun = 0;
   let bringing: Promise<void> | null = null;
   let gateWait: AbortController | null = null;
-  let lastProxy: string | null = null;
+  let lastProxy: string | null = NO_WAY; // until the system has said
 
   function disable(reason: HvChatDisabledReason) {
     restartTimer.cancel();

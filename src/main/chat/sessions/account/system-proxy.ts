@@ -16,23 +16,23 @@ export type SystemProxyDeps = {
   log: Logger;
 };
 
-/** Null is a direct connection; undefined when the system did not say in time. */
+/** Null is a direct connection; undefined when the system did not say in time, which only its first answer may take. */
 export function createSystemProxy({ endpoint, resolveProxy, timers, log }: SystemProxyDeps) {
   let hasWarned = false;
+  let isKnown = false;
   return async (): Promise<string | null | undefined> => {
     try {
       const address = endpoint.url.replace(/^ws/i, 'http');
-      const answer = await withTimeLimit<string | undefined>(
-        timers,
-        PROXY_WAIT_MS,
-        resolveProxy(address),
-        () => undefined,
-      );
+      const asking = resolveProxy(address);
+      const answer = isKnown
+        ? await withTimeLimit<string | undefined>(timers, PROXY_WAIT_MS, asking, () => undefined)
+        : await asking;
       if (answer === undefined) return undefined;
+      isKnown = true;
       const { proxy, unsupported } = parseEngineProxy(answer);
       if (unsupported && !hasWarned) {
         hasWarned = true;
-        log.warn('proxy sistem tidak didukung engine HV Chat (HTTPS/SOCKS4/QUIC); memakai koneksi langsung');
+        log.warn('proxy sistem tidak didukung engine HV Chat (HTTPS/SOCKS4/QUIC); tidak dipakai');
       }
       return proxy;
     } catch (error) {

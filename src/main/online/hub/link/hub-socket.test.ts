@@ -73,7 +73,7 @@ test('a silent proxy is given up, and at a quit its connection does not linger',
   await expect.poll(proxy!.openSockets, { timeout: 15_000 }).toBe(0);
 });
 
-test('a hub that names no subprotocol is still a hub, and a stuck search for a proxy means none', async () => {
+test('a hub that names no subprotocol is still a hub', async () => {
   const server = new WebSocketServer({ host: '127.0.0.1', port: 0, handleProtocols: () => false });
   await new Promise((resolve) => server.once('listening', resolve));
   let extensions: string | undefined;
@@ -82,19 +82,35 @@ test('a hub that names no subprotocol is still a hub, and a stuck search for a p
     socket.send('{"v":1,"type":"hello","device_id":"d"}');
   });
   const hubUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  const t = await startTestHubClient({ hubUrl, resolveProxy: () => new Promise(() => {}) });
+  const t = await startTestHubClient({ hubUrl });
   onTestFinished(() => t.stop().then(() => server.close()));
   await t.hub.pair(t.newCode());
-  t.timers.advance(5_000);
   await t.reaches('connected');
   expect(t.lines.join()).toContain('tidak menyetujui subprotokol');
   expect(extensions).toBeUndefined();
+});
+
+test.each<[string, () => Promise<string>]>([
+  ['is not found out in time', () => new Promise(() => {})],
+  ['cannot be used', async () => 'PROXY 127.0.0.1:0'],
+])('while the way %s, nothing goes to the hub', async (_, resolveProxy) => {
+  const t = await startTestHubClient({ resolveProxy });
+  onTestFinished(() => t.stop());
+  await t.hub.pair(t.newCode());
+  t.timers.advance(5_000);
+  expect((await t.reaches('disconnected')).lastError).toMatch(/proxy refused/);
+  expect(t.rig.requests.map(({ path }) => path)).toEqual(['/v1/device/pair']);
 });
 
 test.each([
   ['PROXY office:8080; DIRECT', { kind: 'proxy', host: 'office', port: 8_080, secure: false }],
   ['https [::1]', { kind: 'proxy', host: '::1', port: 443, secure: true }],
   ['direct; PROXY office:1', { kind: 'direct' }],
-  ['socks5 office:1080', { kind: 'unsupported', scheme: 'SOCKS5' }],
+  ['socks5 office:1080', { kind: 'socks', host: 'office', port: 1_080, secure: false }],
+  [
+    'PROXY me:p%40ss@office',
+    { kind: 'proxy', host: 'office', port: 80, secure: false, login: { user: 'me', password: 'p@ss' } },
+  ],
+  ['SOCKS4 office:1080', { kind: 'unsupported', scheme: 'SOCKS4' }],
   ['PROXY office:70000', { kind: 'unsupported', scheme: 'PROXY' }],
 ])('the rule %s', (rule, read) => expect(parseProxyResult(rule)).toEqual(read));

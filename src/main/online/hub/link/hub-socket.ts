@@ -13,8 +13,8 @@ import type { CancelTimer, Timers } from '../../../base/timing/timers';
 import type { HubTiming } from '../timing';
 import { checkedConnection } from './checked-connection';
 import { readErrorCode } from './http-refusal';
-import { parseProxyResult } from './proxy-rule';
-import { classifyConnectError, tunnelConnection } from './proxy-tunnel';
+import { type ProxyRule, parseProxyResult } from './proxy-rule';
+import { classifyConnectError, ProxyError, tunnelConnection } from './proxy-tunnel';
 import type { ConnectFailure, SocketEnd } from './socket-end';
 
 const MAX_MESSAGE_BYTES = 1_048_576;
@@ -126,29 +126,33 @@ export class HubSocket {
     return this.#disposal;
   }
 
-  async #lookUpProxy(): Promise<string> {
+  /** Throws when the way is not known: it may not be the straight one. */
+  async #lookUpProxy(): Promise<Exclude<ProxyRule, { kind: 'unsupported' }>> {
     const { resolveProxy, url, timers, quiet } = this.#options;
-    if (!resolveProxy) return 'DIRECT';
+    if (!resolveProxy) return { kind: 'direct' };
     try {
-      return await withTimeLimit(timers, PROXY_LOOKUP_MS, resolveProxy(url.replace(/^ws/, 'http')), () => {
+      const text = await withTimeLimit(timers, PROXY_LOOKUP_MS, resolveProxy(url.replace(/^ws/, 'http')), () => {
         throw new Error('evaluasi proxy terlalu lama');
       });
+      const rule = parseProxyResult(text);
+      if (rule.kind !== 'unsupported') return rule;
+      throw new Error(`jenis proxy tidak didukung: ${rule.scheme}`);
     } catch (error) {
-      quiet.warn('proxy-lookup', 'proxy sistem tidak bisa dibaca; tersambung langsung', {
-        message: safeMessage(error),
-      });
-      return 'DIRECT';
+      const message = safeMessage(error);
+      quiet.warn('proxy-lookup', 'proxy sistem tidak bisa dipakai; hub tidak dihubungi', { message });
+      throw new ProxyError(message);
     }
   }
 
   async #connect() {
-    const proxyRule = await this.#lookUpProxy();
-    const { WebSocket } = await import('ws'); // a computer without an account never needs it
-    if (this.#life.signal.aborted) return;
     try {
+      const proxyRule = await this.#lookUpProxy();
+      const { WebSocket } = await import('ws'); // a computer without an account never needs it
+      if (this.#life.signal.aborted) return;
       this.#client = new WebSocket(this.#options.url, HUB_SUBPROTOCOL, this.#clientSettings(proxyRule));
     } catch (error) {
-      return this.#fail({ kind: 'failed', message: safeMessage(error) });
+      const reason = error instanceof ProxyError ? error.reason : null;
+      return this.#fail({ kind: 'failed', message: safeMessage(error), reason });
     }
     this.#client
       .on('upgrade', (response) => this.#acceptAnySubprotocol(response))
@@ -162,11 +166,10 @@ export class HubSocket {
       .on('close', (code, reason) => this.#onClose(code, reason));
   }
 
-  #clientSettings(proxyRule: string): ClientOptions {
-    const { url, token, userAgent, timing, timers, checkServer, trust, log, quiet } = this.#options;
-    const rule = parseProxyResult(proxyRule);
+  #clientSettings(rule: Exclude<ProxyRule, { kind: 'unsupported' }>): ClientOptions {
+    const { url, token, userAgent, timing, timers, checkServer, trust, log } = this.#options;
     const secureTarget = url.startsWith('wss:');
-    const secureContext = secureTarget || (rule.kind === 'proxy' && rule.secure) ? trust() : undefined;
+    const secureContext = secureTarget || (rule.kind !== 'direct' && rule.secure) ? trust() : undefined;
     const timeoutMs = timing.handshakeTimeoutMs;
     const settings = {
       headers: { Authorization: `Bearer ${token}`, 'User-Agent': userAgent },
@@ -176,10 +179,7 @@ export class HubSocket {
       followRedirects: false,
       ...(secureContext && { secureContext }),
     };
-    if (rule.kind === 'unsupported') {
-      quiet.warn('proxy-kind', 'jenis proxy tidak didukung; tersambung langsung', { scheme: rule.scheme });
-    }
-    if (rule.kind !== 'proxy') {
+    if (rule.kind === 'direct') {
       // An encrypted one is known by its certificate.
       const isChecked = checkServer && !secureTarget;
       return isChecked ? { ...settings, createConnection: checkedConnection(checkServer) as never } : settings;

@@ -1,6 +1,7 @@
-// Reaches the hub through an HTTP or HTTPS proxy. No login is ever sent to the proxy.
+// Reaches the hub through a proxy (HTTP, HTTPS or SOCKS5). It sends no login but the one in the computer's settings.
 import { connect as connectTcp, isIP, isIPv6, type Socket } from 'node:net';
 import { connect as connectTls, type SecureContext } from 'node:tls';
+import { SocksClient } from 'socks';
 import type { Timers } from '../../../base/timing/timers';
 import type { ProxyServer } from './proxy-rule';
 import type { ConnectFailure } from './socket-end';
@@ -45,8 +46,43 @@ function refusalOf(answer: string): ProxyError | null {
   return new ProxyError(`proxy menolak CONNECT (${status || 'jawaban tidak dikenal'})`, status || null);
 }
 
+type ConnectionMaker = (
+  target: { host: string; port?: number | string },
+  done: (error: Error | null, stream?: Socket) => void,
+) => void;
+
 /** Answers a maker of connections, as Node's HTTP client takes one. */
-export function tunnelConnection({
+export const tunnelConnection = (options: TunnelOptions): ConnectionMaker =>
+  options.proxy.kind === 'socks' ? socksConnection(options) : connectConnection(options);
+
+// An address has no place in the greeting; the certificate is still checked against `host`.
+const tlsTo = (host: string, secureContext: SecureContext | undefined) => ({
+  host,
+  secureContext,
+  servername: isIP(host) ? '' : host,
+});
+
+function socksConnection({ proxy, secureTarget, secureContext, timeoutMs, signal }: TunnelOptions): ConnectionMaker {
+  const { host, port, login } = proxy;
+  return async (target, done) => {
+    try {
+      const { socket } = await SocksClient.createConnection({
+        command: 'connect',
+        proxy: { type: 5, host, port, userId: login?.user, password: login?.password },
+        destination: { host: target.host, port: Number(target.port || (secureTarget ? 443 : 80)) },
+        timeout: timeoutMs,
+      });
+      if (signal.aborted) socket.destroy();
+      done(null, secureTarget ? connectTls({ ...tlsTo(target.host, secureContext), socket }) : socket);
+    } catch (error) {
+      // What was thrown carries the login, so it goes no further.
+      const wantsLogin = /authentication/i.test(String(error));
+      done(new ProxyError('proxy SOCKS5 menolak koneksi', wantsLogin ? 407 : null));
+    }
+  };
+}
+
+function connectConnection({
   proxy,
   secureTarget,
   userAgent,
@@ -54,15 +90,12 @@ export function tunnelConnection({
   timeoutMs,
   timers,
   signal,
-}: TunnelOptions) {
-  // An address has no place in the greeting; the certificate is still checked against `host`.
-  const tlsTo = (host: string) => ({ host, secureContext, servername: isIP(host) ? '' : host });
-
-  return (target: { host: string; port?: number | string }, done: (error: Error | null, stream?: Socket) => void) => {
+}: TunnelOptions): ConnectionMaker {
+  return (target, done) => {
     const { host } = target;
     const authority = `${isIPv6(host) ? `[${host}]` : host}:${target.port || (secureTarget ? 443 : 80)}`;
     const socket: Socket = proxy.secure
-      ? connectTls({ ...tlsTo(proxy.host), port: proxy.port })
+      ? connectTls({ ...tlsTo(proxy.host, secureContext), port: proxy.port })
       : connectTcp({ host: proxy.host, port: proxy.port });
     let answer = Buffer.alloc(0);
     let isDone = false;
@@ -73,7 +106,7 @@ export function tunnelConnection({
       cancelTimer();
       signal.removeEventListener('abort', giveUp);
       socket.off('readable', read).off('end', hungUp);
-      if (!error) return done(null, secureTarget ? connectTls({ ...tlsTo(host), socket }) : socket);
+      if (!error) return done(null, secureTarget ? connectTls({ ...tlsTo(host, secureContext), socket }) : socket);
       socket.destroy();
       done(error);
     }
@@ -99,6 +132,10 @@ export function tunnelConnection({
     socket.on('error', finish).on('readable', read).on('end', hungUp);
     socket.once(proxy.secure ? 'secureConnect' : 'connect', () => {
       const headers = [`Host: ${authority}`, `User-Agent: ${userAgent}`, 'Proxy-Connection: keep-alive'];
+      if (proxy.login) {
+        const { user, password } = proxy.login;
+        headers.push(`Proxy-Authorization: Basic ${Buffer.from(`${user}:${password}`).toString('base64')}`);
+      }
       socket.write([`CONNECT ${authority} HTTP/1.1`, ...headers, '', ''].join('\r\n'));
     });
   };

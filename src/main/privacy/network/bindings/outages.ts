@@ -3,7 +3,6 @@ import { attempt } from '../../../../shared/base/attempt';
 import type { QuietLog } from '../../../base/limits/quiet-log';
 import type { EndpointChange } from '../endpoints/endpoint';
 import type { EndpointManager } from '../endpoints/endpoint-manager';
-import type { UpstreamResult } from '../endpoints/socks-upstream';
 import { networkErrorOf } from '../errors/classify-errors';
 import type { ProfileReach } from '../health/profile-reach';
 import type { ProfileStatuses } from '../health/profile-statuses';
@@ -39,9 +38,9 @@ export function createOutages(deps: OutagesDeps) {
       });
     },
 
-    /** A relay could not get through. One lost connection is no outage, so the proxy behind it is asked first. */
-    async followUpstream(profileId: string, { ok }: UpstreamResult) {
-      if (ok || upstreamChecks.has(profileId)) return;
+    /** A connection did not get through. One that is lost is no outage, so the profile's proxy is asked first. */
+    async checkProxy(profileId: string) {
+      if (upstreamChecks.has(profileId)) return;
       const spec = attempt(
         () => reach.specOf(profileId),
         () => null,

@@ -1,6 +1,6 @@
 // For each service that was opened in this run: its session, its pages, and the route that they are on.
 import type { Session } from '../../../../host/api';
-import { createEvent } from '../../../../shared/base/event';
+import { createEvent, type Unsubscribe } from '../../../../shared/base/event';
 import type { ServiceInstance } from '../../../../shared/services/service';
 import { effectiveNetworkProfileId } from '../../../../shared/services/service-options';
 import type { Logger } from '../../../base/logging/log';
@@ -22,6 +22,7 @@ export type ServiceBinding = {
   readonly stopView: HookContext['failClosed'];
   /** For when the registry no longer has the service. */
   instance: ServiceInstance;
+  readonly endListening: Unsubscribe;
 };
 
 export type ServiceBindingsDeps = {
@@ -37,6 +38,7 @@ export const isOpen = ({ views }: ServiceBinding) => [...views.values()].include
 export function createServiceBindings({ registry, settings, log }: ServiceBindingsDeps) {
   const bindings = new Map<string, ServiceBinding>();
   const changed = createEvent<void>((err) => log.error('pendengar rute layanan gagal', { err }));
+  const proxyDown = createEvent<string>((err) => log.error('pendengar proxy profil gagal', { err }));
   const all = () => [...bindings.values()];
   const recordOf = ({ instanceId, instance }: ServiceBinding) => registry.get(instanceId) ?? instance;
   /** Those whose route belongs to the profile, whether it leads out or not. */
@@ -60,10 +62,15 @@ export function createServiceBindings({ registry, settings, log }: ServiceBindin
       effectiveNetworkProfileId(registry.get(serviceId) ?? bindings.get(serviceId)?.instance, settings.get()),
 
     add({ instance, session, failClosed }: HookContext): ServiceBinding {
+      const route = createServiceRoute({ serviceId: instance.id, session, onChange: changed.emit, log });
       const binding: ServiceBinding = {
         instanceId: instance.id,
         session,
-        route: createServiceRoute({ serviceId: instance.id, session, onChange: changed.emit, log }),
+        route,
+        endListening: session.onProxyDown(() => {
+          // A relay or a tunnel program tells of its own troubles.
+          if (route.state.name === 'routed' && !route.state.endpoint.local) proxyDown.emit(route.state.profileId);
+        }),
         enqueue: createStepQueue(),
         views: new Map(),
         stopView: failClosed,
@@ -85,11 +92,14 @@ export function createServiceBindings({ registry, settings, log }: ServiceBindin
       changed.emit();
     },
     remove(binding: ServiceBinding) {
+      binding.endListening();
       binding.views.clear();
       bindings.delete(binding.instanceId);
       binding.route.remove();
     },
     /** A route, or the pages on it. */
     onChange: changed.on,
+    /** The profile whose proxy could not be reached. */
+    onProxyDown: proxyDown.on,
   });
 }

@@ -1,5 +1,6 @@
 // Learns whether a server is a proxy of the expected kind that takes our login. Nothing is fetched through it.
 import { connect } from 'node:net';
+import type { NameLookup } from '../../../../host/api';
 import { systemTimers } from '../../../base/timing/timers';
 import { classifyNodeError } from '../errors/classify-errors';
 import { type NetworkError, type NetworkVerdict, networkError } from '../errors/network-error';
@@ -37,10 +38,10 @@ export function probeTargetFor(spec: EndpointSpec): ProbeTarget | null {
 }
 
 /** Never fails. Of an HTTPS proxy only the open port is checked. */
-export function probeProxy(target: ProbeTarget, timeoutMs = 8_000): Promise<ProbeResult> {
+export function probeProxy(target: ProbeTarget, timeoutMs = 8_000, lookup?: NameLookup): Promise<ProbeResult> {
   const { scheme, host, port, username, password } = target;
   return new Promise((resolve) => {
-    const socket = connect({ host, port, noDelay: true });
+    const socket = connect({ host, port, lookup, noDelay: true });
     const cancelLimit = systemTimers.after(timeoutMs, () => end(failed(networkError('timeout'))));
     function end(result: ProbeResult) {
       cancelLimit();

@@ -11,6 +11,7 @@ import {
 } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { type Duplex, pipeline } from 'node:stream';
+import type { NameLookup } from '../../../../host/api';
 import { APP_NAME } from '../../../../shared/base/identifiers';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { Logger } from '../../../base/logging/log';
@@ -21,6 +22,7 @@ import { createSocksUpstream, type UpstreamResult } from './socks-upstream';
 
 export type SocksRelayOptions = {
   upstream: Upstream;
+  lookup?: NameLookup | undefined;
   log: Logger;
   /** Told of changes in the health of the SOCKS5 proxy. */
   onUpstreamResult?: (result: UpstreamResult) => void;
@@ -69,10 +71,10 @@ function join(one: Socket, other: Socket) {
 }
 
 export async function startSocksRelay(options: SocksRelayOptions): Promise<RelayHandle> {
-  const { upstream, log, onUpstreamResult = () => {}, now = Date.now } = options;
+  const { upstream, lookup, log, onUpstreamResult = () => {}, now = Date.now } = options;
   const { connectTimeoutMs = 15_000, maxConnections = 512 } = options;
   const quietLog = createQuietLog(log, now);
-  const socks = createSocksUpstream({ upstream, connectTimeoutMs, onResult: onUpstreamResult, quietLog, now });
+  const socks = createSocksUpstream({ upstream, lookup, connectTimeoutMs, onResult: onUpstreamResult, quietLog, now });
   const login = makeLocalLogin();
   const expected = digest(basicToken(login));
   const clients = new Set<Socket>();

@@ -1,6 +1,7 @@
 // Opens connections through one SOCKS5 proxy, and tells when that proxy falls ill or recovers.
-import type { Socket } from 'node:net';
+import type { Socket, TcpSocketConnectOpts } from 'node:net';
 import { SocksClient } from 'socks';
+import type { NameLookup } from '../../../../host/api';
 import { attempt } from '../../../../shared/base/attempt';
 import type { QuietLog } from '../../../base/limits/quiet-log';
 import { isWithin } from '../../../base/limits/rate-gate';
@@ -11,6 +12,8 @@ import type { Upstream } from './endpoint-spec';
 export type UpstreamResult = NetworkVerdict;
 export type SocksUpstreamDeps = {
   upstream: Upstream;
+  /** Finds the proxy itself. */
+  lookup: NameLookup | undefined;
   connectTimeoutMs: number;
   onResult: (result: UpstreamResult) => void;
   quietLog: QuietLog;
@@ -19,7 +22,14 @@ export type SocksUpstreamDeps = {
 
 const FAILURE_REPORT_GAP_MS = 5_000;
 
-export function createSocksUpstream({ upstream, connectTimeoutMs, onResult, quietLog, now }: SocksUpstreamDeps) {
+export function createSocksUpstream({
+  upstream,
+  lookup,
+  connectTimeoutMs,
+  onResult,
+  quietLog,
+  now,
+}: SocksUpstreamDeps) {
   const { host, port, username: userId, password } = upstream;
   let told: { ok: boolean; at: number } | null = null;
 
@@ -43,6 +53,7 @@ export function createSocksUpstream({ upstream, connectTimeoutMs, onResult, quie
           destination,
           timeout: connectTimeoutMs,
           set_tcp_nodelay: true,
+          socket_options: { lookup } as TcpSocketConnectOpts,
         });
         report({ ok: true });
         return socket;

@@ -11,13 +11,14 @@ export type LoadErrorClass = { kind: LoadErrorKind; isRetried: boolean; maxAttem
 /** A newer load took its place. */
 export const LOAD_REPLACED = -3;
 
+const NO_ANSWER = -324; // behind a profile's proxy: that one cannot reach the target
 const PROXY_HEALS = new Set([
   -111, // the tunnel could not be built
-  -324, // closed without an answer: the proxy cannot reach the target
   -120, // SOCKS connection failed
   -121, // the target is unreachable for SOCKS
   -130, // the proxy does not answer
   -131, // the proxy's settings cannot be applied
+  -327, // the script that names the proxy fails
 ]);
 const PROXY_STAYS_BROKEN = new Set([
   -115, // unknown way of signing in
@@ -37,8 +38,9 @@ classify([-102, -101, -100, -15], { kind: 'refused', isRetried: true });
 classify([-7, -118, -109, -324], { kind: 'timeout', isRetried: true });
 
 export function classifyLoadError(code: number, viaProxy: boolean): LoadErrorClass {
-  if (viaProxy && PROXY_HEALS.has(code)) return { kind: 'proxy', isRetried: true };
-  if (viaProxy && PROXY_STAYS_BROKEN.has(code)) return { kind: 'proxy', isRetried: false };
+  const kind = viaProxy ? 'proxy' : 'system_proxy';
+  if (PROXY_HEALS.has(code) || (viaProxy && code === NO_ANSWER)) return { kind, isRetried: true };
+  if (PROXY_STAYS_BROKEN.has(code)) return { kind, isRetried: false };
   const known = KIND_BY_CODE.get(code);
   if (known) return known;
   if (code <= -200 && code >= -299) return { kind: 'cert', isRetried: false };

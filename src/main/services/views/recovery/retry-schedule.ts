@@ -19,7 +19,14 @@ export function retryNowDelay(index: number, random: number): number {
   return Math.floor(Math.min(3 * SECOND, index * 250) + fraction * 1.5 * SECOND);
 }
 
-const RETRIED_ON_WAKE: ReadonlySet<string> = new Set(['offline', 'dns', 'timeout', 'refused', 'generic']);
+const RETRIED_ON_WAKE: ReadonlySet<string> = new Set([
+  'offline',
+  'dns',
+  'timeout',
+  'refused',
+  'system_proxy',
+  'generic',
+]);
 
 /** Whether activating the service or a network that is back makes a new attempt worthwhile. */
 export const retriesLoadOnWake = (error: ServiceLoadError | null | undefined) =>

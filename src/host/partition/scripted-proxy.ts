@@ -1,0 +1,66 @@
+// The way that a configuration script names for an address. A script that cannot be had, fails or hangs lets nothing out.
+import { createKept } from './kept';
+import { DIRECT, type ProxyServer, parseProxyServer, type Way, type WayTarget } from './proxy-rules';
+import type { ProxyScript } from './proxy-script';
+
+export type ScriptedProxyDeps = {
+  /** Throws when the script cannot be had. Null: none was named, and this network has none. */
+  load: (address: string) => Promise<ProxyScript | null>;
+  now: () => number;
+};
+
+const KEEP_MS = 10 * 60_000;
+const REST_MS = 5 * 60_000;
+const FAILED: Way = Object.freeze({ kind: 'refuse', reason: 'ERR_PAC_SCRIPT_FAILED' });
+const SCHEMES: Record<string, string> = {
+  PROXY: 'http',
+  HTTP: 'http',
+  HTTPS: 'https',
+  SOCKS: 'socks5',
+  SOCKS5: 'socks5',
+};
+
+export function createScriptedProxy({ load, now }: ScriptedProxyDeps) {
+  const downUntil = new Map<string, number>();
+  let script: { address: string; read: () => Promise<ProxyScript | null> } | null = null;
+
+  function choose(ways: readonly Way[]): Way {
+    const isUp = (way: Way) => way.kind !== 'proxy' || (downUntil.get(keyOf(way)) ?? 0) <= now();
+    const [first = ways[0], ...standIns] = ways.filter(isUp);
+    if (!first) return FAILED;
+    return first.kind === 'proxy' ? { ...first, hasStandIn: standIns.length > 0 } : first;
+  }
+
+  return Object.freeze({
+    async decide(address: string, target: WayTarget): Promise<Way> {
+      if (script?.address !== address) {
+        script = { address, read: createKept(() => load(address), { keepMs: KEEP_MS, now }) };
+      }
+      try {
+        const find = await script.read();
+        return find ? choose(parseScriptAnswer(await find(target))) : DIRECT;
+      } catch {
+        return FAILED;
+      }
+    },
+    /** For a while, whatever else the script names for an address comes first. */
+    noteDown: (server: ProxyServer) => void downUntil.set(keyOf(server), now() + REST_MS),
+  });
+}
+
+const keyOf = ({ scheme, host, port }: ProxyServer) => `${scheme}://${host}:${port}`;
+
+/** In the script's order, without what is not understood. */
+export function parseScriptAnswer(text: string): Way[] {
+  if (text.trim() === '') return [DIRECT];
+  return text.split(';').flatMap((entry): Way[] => {
+    const [keyword = '', server = ''] = entry.trim().split(/\s+/);
+    if (/^direct$/i.test(keyword)) return [DIRECT];
+    const scheme = SCHEMES[keyword.toUpperCase()];
+    try {
+      return scheme ? [{ kind: 'proxy', ...parseProxyServer(`${scheme}://${server}`) }] : [];
+    } catch {
+      return [];
+    }
+  });
+}
