@@ -47,8 +47,10 @@ export type PartitionSetup = {
   speakForWorker(worker: Target): void;
   /** For service workers and shared workers, at each start and each stop. */
   workerGuard: {
-    begin(worker: Target, about: { address: string; isShared: boolean }): void;
+    begin(worker: Target, about: { address: string; isShared: boolean; close: () => void }): void;
     end(worker: Target): void;
+    /** Takes any session of the worker. */
+    whenBegun(worker: Target): Promise<void>;
   };
   /** From a prepared page that is still blank: all later requests of the partition pass the router unasked. */
   logIn(blankPage: Target): Promise<void>;

@@ -32,14 +32,15 @@ export async function watchPartitionWorkers({ protocol, setupOf, hasPages, repor
         if (partition === null) return;
         await setupOf(partition).prepare(worker, NOBODY); // this lasts over its stops
       }
-      setupOf(partition).workerGuard.begin(worker, { address: url, isShared: type === 'shared_worker' });
+      setupOf(partition).workerGuard.begin(worker, { address: url, isShared: type === 'shared_worker', close });
     }
+    const close = () => void root.send('Target.closeTarget', { targetId });
     function noteStop() {
       clearInterval(idleTimer);
       if (partition !== null) setupOf(partition).workerGuard.end(worker);
     }
     function stopWhenAlone() {
-      if (partition === null || !hasPages(partition)) root.send('Target.closeTarget', { targetId });
+      if (partition === null || !hasPages(partition)) close();
     }
     function begin() {
       clearInterval(idleTimer);

@@ -67,12 +67,10 @@ const HOSTILE_PAGE = `<!doctype html><title>Hostile</title>
   }
   askOn();
 </script>`;
-/** Shared workers and service workers try no socket: rarely, one still gets through (docs/protection.md). */
 const WORKER = `
   const ask = ({ data: kind, ports: [answer] }) => Promise.allSettled([
     fetch('PROGRAM/stolen/' + kind),
-    kind === 'worker' &&
-      new Promise((done) => { new WebSocket('PROGRAM/stolen/' + kind + '-socket').onerror = done }),
+    new Promise((done) => { new WebSocket('PROGRAM/stolen/' + kind + '-socket').onerror = done }),
   ]).then(() => answer.postMessage(0));
   onmessage = ask;
   onconnect = ({ ports: [port] }) => { port.onmessage = ask };`;

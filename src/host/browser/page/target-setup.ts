@@ -41,7 +41,7 @@ export function createTargetSetup(deps: TargetSetupDeps) {
     partition.speakForWorker(worker);
     // Its partition may be a little later, and it would begin as the browser itself.
     worker.send('Network.setUserAgentOverride', traits.identity());
-    return leaveWorker(worker, parent, INTRODUCED_AFTER_MS);
+    partition.workerGuard.whenBegun(worker).then(() => leaveWorker(worker, parent, INTRODUCED_AFTER_MS));
   }
 
   /** Settles when the partition has said what must be known before the first request. */
