@@ -60,8 +60,9 @@ test('an HTTPS proxy carries everything, and its service waits while it is dead'
     ...REGION,
   });
   const serviceId = await walkAllWays('safe', id, squid.seenAs);
+  const page = await app.pageOf(serviceId);
+  await page.evaluate('void setInterval(() => fetch("tick").catch(() => {}), 500)');
   await squid.kill();
-  await invoke(app, 'services:reload', serviceId);
   await soon(() => statusOf(id)).toMatchObject({ error: { code: 'unreachable' } });
   const before = loadsAt('safe');
   await squid.revive();

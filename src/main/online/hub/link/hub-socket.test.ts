@@ -1,6 +1,7 @@
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import { WebSocketServer } from 'ws';
+import { PROXY_LOGIN, startMicrosocks } from '../../../../testing/fixtures/network/real-proxies';
 import {
   type Certificate,
   makeCertificate,
@@ -40,6 +41,20 @@ test.each<[string, Way]>([
   await expect.poll(() => t.rig.frames('inventory').length, { timeout: 15_000 }).toBe(1);
   const headers = `Host: ${host}\r\nUser-Agent: Halvana/1.2.3 (linux; x64)\r\nProxy-Connection: keep-alive`;
   if (proxy) expect(proxy.requests).toEqual([`CONNECT ${host} HTTP/1.1\r\n${headers}\r\n\r\n`]);
+});
+
+test('frames go through a SOCKS5 proxy with the login that the system names, and without it that is told', async () => {
+  const proxy = await startMicrosocks();
+  onTestFinished(proxy.stop);
+  const { username, password } = PROXY_LOGIN;
+  let login = '';
+  const t = await startTestHubClient({ resolveProxy: async () => `SOCKS5 ${login}127.0.0.1:${proxy.port}` });
+  onTestFinished(() => t.stop());
+  await t.hub.pair(t.newCode());
+  expect((await t.reaches('disconnected')).lastError).toMatch(/requires a login/);
+  login = `${username}:${password}@`;
+  t.waitForRetry();
+  await t.reaches('connected');
 });
 
 const answering = (status: string) => ({ tls: good, proxy: { refusal: `HTTP/1.1 ${status}\r\n\r\n` } });

@@ -64,7 +64,7 @@ const tlsTo = (host: string, secureContext: SecureContext | undefined) => ({
 
 function socksConnection({ proxy, secureTarget, secureContext, timeoutMs, signal }: TunnelOptions): ConnectionMaker {
   const { host, port, login } = proxy;
-  return async (target, done) => {
+  async function open(target: { host: string; port?: number | string }): Promise<Socket> {
     try {
       const { socket } = await SocksClient.createConnection({
         command: 'connect',
@@ -73,13 +73,15 @@ function socksConnection({ proxy, secureTarget, secureContext, timeoutMs, signal
         timeout: timeoutMs,
       });
       if (signal.aborted) socket.destroy();
-      done(null, secureTarget ? connectTls({ ...tlsTo(target.host, secureContext), socket }) : socket);
+      return secureTarget ? connectTls({ ...tlsTo(target.host, secureContext), socket }) : socket;
     } catch (error) {
       // What was thrown carries the login, so it goes no further.
       const wantsLogin = /authentication/i.test(String(error));
-      done(new ProxyError('proxy SOCKS5 menolak koneksi', wantsLogin ? 407 : null));
+      throw new ProxyError('proxy SOCKS5 menolak koneksi', wantsLogin ? 407 : null);
     }
-  };
+  }
+  // Node would take an answer for the connection itself.
+  return (target, done) => void open(target).then((socket) => done(null, socket), done);
 }
 
 function connectConnection({

@@ -66,8 +66,8 @@ export const linkTexts = {
     en: `The network proxy refused the connection to the Halvana server. Ask your network admin to allow ${HUB_HOST}; the app will retry.`,
   },
   'err.proxyAuth': {
-    id: `Proxy jaringan meminta login, dan itu belum didukung aplikasi ini. Minta admin jaringan mengizinkan ${HUB_HOST} tanpa login proxy.`,
-    en: `The network proxy requires a login, which this app doesn't support yet. Ask your network admin to allow ${HUB_HOST} without proxy login.`,
+    id: `Proxy jaringan meminta login. Tambahkan login itu di pengaturan proxy komputer ini, atau minta admin jaringan mengizinkan ${HUB_HOST} tanpa login.`,
+    en: `The network proxy requires a login. Add it to this computer's proxy settings, or ask your network admin to allow ${HUB_HOST} without one.`,
   },
   'err.tls': {
     id: 'Sertifikat keamanan server Halvana tidak bisa diverifikasi. Bila jaringan kantor memeriksa lalu lintas HTTPS, pastikan sertifikat CA kantor terpasang di sistem.',
