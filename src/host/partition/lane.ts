@@ -79,9 +79,15 @@ export function createLane(deps: LaneDeps) {
     return way.hasStandIn === true;
   }
 
+  async function mayBePrivate(target: WayTarget, isFromElsewhere: boolean): Promise<boolean> {
+    const isOpen = await guard.mayBePrivate(target, isFromElsewhere);
+    if (!isOpen) guard.noteRefused(target);
+    return isOpen;
+  }
+
   /** Throws when `address`, where the target is found, is a private one that this partition must keep away from. */
   async function admit(target: WayTarget, address: string, isFromElsewhere: boolean) {
-    if (!isPrivateHost(address) || (await guard.mayBePrivate(target, isFromElsewhere))) return;
+    if (!isPrivateHost(address) || (await mayBePrivate(target, isFromElsewhere))) return;
     throw new RouteError('ERR_NETWORK_ACCESS_DENIED');
   }
 
@@ -113,7 +119,7 @@ export function createLane(deps: LaneDeps) {
     await admit(target, target.host, isFromElsewhere);
     // A proxy's own name is looked up too.
     const isDirect = way.kind === 'direct';
-    const allowed = isDirect ? guardLookup(lookup, () => guard.mayBePrivate(target, isFromElsewhere)) : lookup;
+    const allowed = isDirect ? guardLookup(lookup, () => mayBePrivate(target, isFromElsewhere)) : lookup;
     try {
       return { isDirect, socket: await openTunnel(way, target.host, target.port, proxyLogins, allowed) };
     } catch (error) {

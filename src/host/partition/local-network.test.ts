@@ -67,6 +67,15 @@ test('a private site is open while a window goes there or stands on it', async (
   assert.equal(await reaches('login.example'), false);
 });
 
+test('the way to an encrypted private site opens only once nobody else is refused there any more', async () => {
+  const { guard, port, reaches } = await setup('https://public.example/');
+  const askedAt = Date.now();
+  assert.equal(await reaches('login.example'), false);
+  await guard.noteNavigation(1, `https://login.example:${port}/`);
+  assert.ok(Date.now() - askedAt > 400);
+  assert.equal(await reaches('login.example'), true);
+});
+
 test('a site gains nothing by making its own name lead here', async () => {
   const { guard, port, reaches } = await setup('http://turning.example/');
   guard.noteNavigation(1, `http://turning.example:${port}/`);

@@ -1,6 +1,7 @@
 // Keeps the pages of a public site away from this computer and its neighbourhood. The browser does that by itself only
 // where it sees the address that it connects to, and behind the router it never does.
 import { BlockList, isIP, type LookupFunction } from 'node:net';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Page, RequestFacts, Unsubscribe } from '../api';
 import { waitAtMost } from '../wait-at-most';
 import { targetOf, type WayTarget } from './proxy-rules';
@@ -33,6 +34,9 @@ for (const range of [
 
 /** A name server that does not answer keeps no window from its way. */
 const LOOKUP_MS = 1_000;
+/** After a refusal, others that were asked for at the same time may still wait in the browser. */
+const QUIET_MS = 500;
+const QUIET_AT_MOST_MS = 10_000;
 /** Some public addresses fit too. */
 const MAYBE_PRIVATE = ['0.', '10.', '100.', '127.', '169.254.', '172.', '192.168.', '[', 'localhost', '*.localhost'];
 
@@ -74,6 +78,8 @@ export function createLocalNetworkGuard({
   const goingTo = new Map<number, string>(); // by page
   const standingOn = new Map<number, string>();
   const reachedPrivately = new Set<string>();
+  /** When the router last refused somebody the way there. */
+  const refusedAt = new Map<string, number>();
   /** The encrypted private sites to which windows have gone from a public one. */
   const visited = new Set<string>();
 
@@ -152,6 +158,17 @@ export function createLocalNetworkGuard({
     if (!isKnownPrivate(target)) return;
     visited.add(new URL(address).origin);
     await tellWorkers?.();
+    await waitUntilQuiet(target);
+  }
+
+  /** Nobody could judge what was asked for before it was known that the name leads here. */
+  async function waitUntilQuiet(target: WayTarget) {
+    const last = Date.now() + QUIET_AT_MOST_MS;
+    for (;;) {
+      const until = Math.min((refusedAt.get(keyOf(target)) ?? 0) + QUIET_MS, last);
+      if (until <= Date.now()) return;
+      await pause(until - Date.now(), undefined, { ref: false });
+    }
   }
 
   return Object.freeze({
@@ -165,6 +182,11 @@ export function createLocalNetworkGuard({
       judgeAnew();
     },
     mayBePrivate,
+    noteRefused(target: WayTarget) {
+      const now = Date.now();
+      for (const [key, at] of refusedAt) if (at + QUIET_MS < now) refusedAt.delete(key);
+      refusedAt.set(keyOf(target), now);
+    },
     /** Whether only a window that visits the private site opens the way to it: then it is the site's own alone. */
     isOpenToVisitor: async (target: WayTarget) => isKnownPrivate(target) && !(await mayBePrivate(target, true)),
     /** The router sees only a tunnel of it, which cannot tell a visited site's own sockets from those of others. */
