@@ -58,7 +58,7 @@ export type Host = {
   closeAbovePages(): void;
   /** A page may print whenever it likes, and a file chooser needs a moment to come. */
   onOpenedAbovePages: ListenInOrder;
-  /** The main window's own page hears of these also while a file chooser has the keyboard. */
+  /** The main window's own page hears of these wherever the keyboard is: in the window, or in a dialog in front of it. */
   setKeysAbovePages(rules: readonly KeyRule[]): void;
   /**
    * Above all views, without the keyboard. It goes when the person types or clicks in another page, and comes back only

@@ -55,6 +55,7 @@ import { createTooltips } from './desktop/tooltips';
 import { createTrayFactory } from './desktop/tray';
 import { X11KeyGrabs } from './desktop/x11-key-grabs';
 import { createEventSource, type ReportError } from './events';
+import type { PressedKey } from './in-page/key-rules';
 import { createKnownServers } from './known-servers';
 import { createPartitions } from './partition/partitions';
 
@@ -384,20 +385,21 @@ export function createHost(options: HostOptions): Host {
     if (page) views.noteShellKey(page, pressed);
   };
   shell.on('key', noteKeyBesidePages);
+  function noteKeyAbovePages(pressed: PressedKey, hasControl = pressed.ctrlKey) {
+    noteKeyBesidePages({ ...pressed, isRepeat: false });
+    keyHold.keyTold({ key: pressed.key, hasControl });
+  }
   const browserDialogs = createBrowserDialogs({
     engine,
     os,
-    keyGrabs,
     previewScript: () => readScript(join(distFolder, 'host'), 'print-preview'),
-    onKey(pressed) {
-      noteKeyBesidePages({ ...pressed, isRepeat: false });
-      keyHold.keyTold({ key: pressed.key, hasControl: pressed.ctrlKey });
-    },
+    onKey: (pressed) => noteKeyAbovePages(pressed),
     report,
   });
   const openedAbovePages = createEventSource(report);
   browserDialogs.onOpened(openedAbovePages.emit);
   fileDialogs.onOpened(openedAbovePages.emit);
+  keyHold.onHidingKey((pressed) => noteKeyAbovePages(pressed, true)); // whatever it is held with, it was a command
   /** What was pressed beside the pages may have closed a menu or a box. */
   const keyboardSettled = async (isLayerOpen: boolean) => {
     if (!isLayerOpen) await focus.owner?.whenFocused();
@@ -477,7 +479,7 @@ export function createHost(options: HostOptions): Host {
       fileDialogs.closeAll();
     },
     onOpenedAbovePages: openedAbovePages.listen,
-    setKeysAbovePages: browserDialogs.setKeys,
+    setKeysAbovePages: keyHold.setHidingKeys,
     setTooltip: tooltips.setTooltip,
     createTray,
   } satisfies Host);

@@ -8,6 +8,8 @@ type Opened = {
   root: XWindow;
   /** From here on the connection names what it makes. */
   firstId: number;
+  firstKey: number;
+  lastKey: number;
 };
 type Waiting = { sequence: number; resolve(reply: Buffer): void; reject(error: Error): void };
 
@@ -88,14 +90,15 @@ export class X11Link {
     return answer.readUInt8(8) === 0 ? null : answer.readUInt8(9);
   }
 
-  /** One kind of what keyboards and mice do, as only their extension tells it: with its time, and from other programs. */
-  async onInput(window: XWindow, kind: number, listener: (event: Buffer) => void): Promise<void> {
+  /** Some kinds of what keyboards and mice do, as only their extension tells it: with its time, and from other programs. */
+  async onInput(window: XWindow, kinds: readonly number[], listener: (event: Buffer) => void): Promise<void> {
     const input = await this.findExtension('XInputExtension');
     if (input === null) return;
     const [version, allMasters, maskWords] = [2 | (2 << 16), 1, 1];
+    const mask = kinds.reduce((sum, kind) => sum | (1 << kind), 0);
     await this.ask(request(input, XI_QUERY_VERSION, [version]));
     this.on(GENERIC_EVENT, listener);
-    await this.send(request(input, XI_SELECT_EVENTS, [window, 1, allMasters | (maskWords << 16), 1 << kind]));
+    await this.send(request(input, XI_SELECT_EVENTS, [window, 1, allMasters | (maskWords << 16), mask]));
   }
 
   #askAbout(code: number, name: string): Promise<Buffer> {
@@ -103,7 +106,8 @@ export class X11Link {
   }
 
   async #connect(): Promise<Opened & { socket: Socket }> {
-    const { socket, root, firstId } = await connectToDisplay(this.#environment);
+    const opened = await connectToDisplay(this.#environment);
+    const { socket } = opened;
     this.#sequence = 0;
     socket.on('data', (chunk: Buffer) => this.#receive(chunk));
     socket.on('close', () => {
@@ -111,7 +115,7 @@ export class X11Link {
       this.#noteClosed();
       for (const { reject } of this.#waiting.splice(0)) reject(new Error('the X display closed the connection'));
     });
-    return { socket, root, firstId };
+    return opened;
   }
 
   #receive(chunk: Buffer) {

@@ -72,14 +72,14 @@ export function parseAccelerator(text: string): Accelerator {
   return { modifiers, key };
 }
 
-/** Of a key as pages name it. Null: it cannot be asked of the desktop. */
-export function acceleratorOf({ key, modifiers }: Pick<KeyFacts, 'key' | 'modifiers'>): Accelerator | null {
-  const hasPageName = ([name, [, pageName = name]]: [string, readonly [number, string?]]) => pageName === key;
-  const name = key.length === 1 ? key : Object.entries(NAMED_KEYS).find(hasPageName)?.[0];
-  return name === undefined ? null : { modifiers: new Set(modifiers), key: name };
-}
-
 export const keySymbol = (key: string): number => NAMED_KEYS[key]?.[0] ?? key.charCodeAt(0);
+
+/** In lower case. Empty: no letter that Western keyboards have, and none of the keys above. */
+export function pageNameOf(symbol: number): string {
+  if (symbol > 0 && symbol < 0x100) return String.fromCharCode(symbol).toLowerCase();
+  const [name, [, pageName = name] = []] = Object.entries(NAMED_KEYS).find(([, [known]]) => known === symbol) ?? [''];
+  return pageName;
+}
 
 export function isPressed({ modifiers, key }: Accelerator, pressed: KeyFacts): boolean {
   const name = NAMED_KEYS[key]?.[1] ?? key;

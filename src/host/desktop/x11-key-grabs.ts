@@ -1,5 +1,5 @@
-// Keys that X11 hands to us wherever the focus is, or while a window has it that is not ours to read. One small
-// connection of its own, since the core wants to know at once whether another program holds the keys already.
+// Keys that X11 hands to us wherever the focus is. One small connection of its own, since the core wants to know at once
+// whether another program holds the keys already.
 import { readSync } from 'node:fs';
 import type { Socket } from 'node:net';
 import type { Modifier } from '../api';
@@ -8,7 +8,7 @@ import { request } from '../x11-link';
 import { type Accelerator, keySymbol } from './accelerator';
 
 export type KeyGrabsDeps = { environment: NodeJS.ProcessEnv; onError: (error: unknown) => void };
-type Grab = { window: number; keyCode: number; modifiers: number; run: () => void };
+type Grab = { keyCode: number; modifiers: number; run: () => void };
 
 const GRAB_KEY = 33;
 const UNGRAB_KEY = 34;
@@ -66,15 +66,15 @@ export class X11KeyGrabs {
     }
   }
 
-  /** Null: another program has these keys, or the keyboard lacks them. The root window stands for all windows. */
-  grab({ modifiers, key }: Accelerator, run: () => void, window = this.#root): (() => void) | null {
+  /** Null: another program has these keys, or the keyboard lacks them. */
+  grab({ modifiers, key }: Accelerator, run: () => void): (() => void) | null {
     const keyCode = this.#keyCodes.get(keySymbol(key));
     if (!this.#socket || keyCode === undefined) return null;
     const bits = [...modifiers].reduce((sum, modifier) => sum | MODIFIER_BITS[modifier], 0);
-    const grab = { window, keyCode, modifiers: bits, run };
+    const grab = { keyCode, modifiers: bits, run };
     this.#errors.clear();
     const sent = LOCK_STATES.map((state) => {
-      const grabKey = request(GRAB_KEY, 1, [window, 0, 0]);
+      const grabKey = request(GRAB_KEY, 1, [this.#root, 0, 0]);
       grabKey.writeUInt16LE(bits | state, 8);
       grabKey.set([keyCode, 1, 1], 10); // neither pointer nor keyboard stand still meanwhile
       return this.#send(grabKey);
@@ -83,7 +83,7 @@ export class X11KeyGrabs {
     const release = () => {
       this.#grabs.delete(grab);
       if (this.#socket)
-        for (const state of LOCK_STATES) this.#send(request(UNGRAB_KEY, keyCode, [window, bits | state]));
+        for (const state of LOCK_STATES) this.#send(request(UNGRAB_KEY, keyCode, [this.#root, bits | state]));
     };
     if (isAnswered && !sent.some((sequence) => this.#errors.has(sequence))) {
       this.#grabs.add(grab);
@@ -153,13 +153,9 @@ export class X11KeyGrabs {
   }
 
   #press(event: Buffer) {
-    const [keyCode, window, modifiers] = [
-      event.readUInt8(1),
-      event.readUInt32LE(12),
-      event.readUInt16LE(28) & OUR_BITS,
-    ];
+    const [keyCode, modifiers] = [event.readUInt8(1), event.readUInt16LE(28) & OUR_BITS];
     for (const grab of this.#grabs) {
-      if (grab.window === window && grab.keyCode === keyCode && grab.modifiers === modifiers) setImmediate(grab.run);
+      if (grab.keyCode === keyCode && grab.modifiers === modifiers) setImmediate(grab.run);
     }
   }
 }

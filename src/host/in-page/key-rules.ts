@@ -32,6 +32,9 @@ export function nameCommand(key: string, modifiers: readonly string[]): string |
   return isText ? null : [...held, key.toLowerCase()].join('+');
 }
 
+export const toWireRules = (rules: readonly WireKeyRule[]): readonly WireKeyRule[] =>
+  rules.map(({ key, code, modifiers, isKept, id }) => ({ key: key?.toLowerCase(), code, modifiers, isKept, id }));
+
 export function resolveKey(pressed: PressedKey, rules: readonly WireKeyRule[], isFormatted = false): KeyVerdict {
   const modifiers = listModifiers(pressed);
   const key = pressed.key.toLowerCase();

@@ -100,10 +100,17 @@ export function createShellViews(tell: Tell): ShellFunctions {
   }
 
   /** A hidden active element gives up the focus for the whole window, also where a click has long led to another view. */
-  function keepFocusBeside(hidden: ControlledFrame) {
+  function keepFocusBeside(hidden: Element) {
     const holder = [...views.values()].find((element) => element.matches('[data-had-keyboard]'));
     if (holder && holder !== hidden) moveFocus(holder);
   }
+
+  // While a view fills the screen no other one can take the focus. Who was given it meanwhile gets it afterwards.
+  let filling: Element | null = null;
+  document.addEventListener('fullscreenchange', () => {
+    if (filling && !document.fullscreenElement) keepFocusBeside(filling);
+    filling = document.fullscreenElement;
+  });
 
   function create(view: number, partition: string, place: ViewPlace): ControlledFrame {
     const element = document.createElement('controlledframe') as unknown as ControlledFrame;
@@ -158,6 +165,8 @@ export function createShellViews(tell: Tell): ShellFunctions {
     const clicks = isDeaf ? 'pointer-events:none;' : '';
     const element = find(view);
     if (look === 'hidden' && document.activeElement === element) keepFocusBeside(element);
+    // Its page, once hidden, says nothing of its end; and one that hangs would never leave.
+    if (look === 'hidden' && document.fullscreenElement === element) document.exitFullscreen().catch(() => {});
     element.style.cssText = `${place}background:${background};border-radius:0 0 ${corner}px ${corner}px;${clicks}${LOOKS[look]}`;
   }
 

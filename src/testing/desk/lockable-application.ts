@@ -14,7 +14,7 @@ import { watchScreen } from './watch-screen';
 export const PIN = '204816';
 export const CHAT = 'custom-000001';
 export const MAIL = 'custom-000002';
-export const COLORS = { chat: 0xff00ff, mail: 0x00ff01, popup: 0xfe00fe };
+export const COLORS = { chat: 0xff00ff, mail: 0x00ff01, popup: 0xfe00fe, list: 0x00fffe };
 
 /** Ten seconds of a hum: what is shorter does not count as music. */
 const SONG = Buffer.concat([
@@ -27,7 +27,12 @@ const SAVER = 'org.freedesktop.ScreenSaver';
 
 export type LockableApplication = Awaited<ReturnType<typeof startLockableApplication>>;
 
-export async function startLockableApplication({ hasPin = false, ...setup }: ApplicationSetup & { hasPin?: boolean }) {
+/** `type`: of the first service. One added by address can neither fill the screen nor share it. */
+export async function startLockableApplication({
+  hasPin = false,
+  type = 'custom',
+  ...setup
+}: ApplicationSetup & { hasPin?: boolean; type?: string }) {
   const loads: string[] = [];
   const site = createServer(({ url = '/' }, response) => {
     if (url === '/notes') return void response.writeHead(200, { 'Content-Disposition': 'attachment' }).end('notes');
@@ -39,22 +44,29 @@ export async function startLockableApplication({ hasPin = false, ...setup }: App
     if (!color) return void response.writeHead(404).end();
     loads.push(url.slice(1));
     response.writeHead(200, { 'Content-Type': 'text/html' }).end(`<!doctype html><title>Private title</title>
-      <body style="background:#${color.toString(16).padStart(6, '0')}"><input id="file" type="file" hidden><script>
+      <body style="background:#${color.toString(16).padStart(6, '0')}"><input id="file" type="file" hidden>
+      <select id="list"><option>One<option style="background:#00fffe">Two</select><input id="day" type="date"><script>
       onkeydown = ({ key }) => ({
         F8: () => open('/popup', '', 'width=600,height=500'),
         F9: () => print(),
         F2: () => file.click(),
         F4: () => location.assign('/notes'),
         F7: () => new Audio('/song').play(),
+        l: () => list.showPicker(),
+        d: () => day.showPicker(),
+        f: () => document.documentElement.requestFullscreen(),
+        h: () => { for (;;); },
+        s: () => navigator.mediaDevices.getDisplayMedia(),
       })[key]?.();</script>`);
   });
   await once(site.listen(0, '127.0.0.1'), 'listening');
   const origin = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
   const app = await prepareApplication({
     services: [
-      { id: CHAT, type: 'custom', name: 'Chat', url: `${origin}/chat` },
+      { id: CHAT, type, name: 'Chat', url: `${origin}/chat` },
       { id: MAIL, type: 'custom', name: 'Mail', url: `${origin}/mail` },
     ],
+    serviceUrls: { [type]: `${origin}/chat` },
     ...setup,
   });
   if (hasPin) {

@@ -11,6 +11,7 @@ beforeAll(async () => {
   pc = await startLockableApplication({
     hasPin: true,
     isAttached: false,
+    type: 'google-meet',
     environment: { HV_E2E: undefined }, // else downloads ask nobody
     settings: { downloads: { askWhereToSave: true }, privacyScreen: { enabled: true, exitRequiresAuth: true } },
   });
@@ -48,6 +49,11 @@ const things: Record<string, { key: string; isThere: () => Promise<boolean> }> =
   'the print preview': { key: 'F9', isThere: () => hasPixels(WHITE, 100_000) },
   "the browser's file chooser": { key: 'F2', isThere: () => hasWindow('^Open File') },
   "the desktop's Save dialog": { key: 'F4', isThere: () => hasWindow('^Save download') },
+  "a page's list": { key: 'l', isThere: () => hasPixels(COLORS.list, 100) },
+  'the picker of screens': {
+    key: 's',
+    isThere: async () => (await hasPixels(COLORS.chat, 10_000)) && !(await hasPixels(COLORS.chat, 600_000)),
+  },
   'a popup': { key: 'F8', isThere: () => hasPixels(COLORS.popup, 10_000) },
 };
 const roads: Record<string, { hide: () => unknown; comeBack: () => unknown }> = {

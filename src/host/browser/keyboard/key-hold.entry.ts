@@ -9,7 +9,12 @@ import { X11Keys } from './x11-keys';
 const tell = (news: HoldNews) => void process.send?.(news, undefined, undefined, () => {}); // the core may have ended
 const report = (error: unknown) => tell({ error: error instanceof Error ? error.stack : String(error) });
 const { env: environment } = process;
-const keyHold = createKeyHold({ keys: new X11Keys({ environment }), input: new X11Input({ environment }), report });
+const keyHold = createKeyHold({
+  keys: new X11Keys({ environment }),
+  input: new X11Input({ environment }),
+  onHidingKey: (hidingKey) => tell({ hidingKey }),
+  report,
+});
 const holds = new Map<number, HeldKeys>();
 
 function hear(request: HoldRequest) {
@@ -32,6 +37,10 @@ function hear(request: HoldRequest) {
       return keyHold.setDragRegions(request.regions);
     case 'key':
       return keyHold.keyTold(request.key);
+    case 'hidingKeys':
+      return keyHold.setHidingKeys(request.rules);
+    case 'dialogs':
+      return keyHold.setDialogs(request.open);
     case 'click':
       return keyHold.clickTold();
     default:

@@ -1,8 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createKeyHold } from './key-hold';
+import type { KeySymbols } from './key-names';
 import type { GrabbedKey } from './x11-keys';
 
-const [A, B, ENTER, K, CONTROL_KEY] = [38, 56, 36, 45, 37];
+const [A, B, ENTER, K, L, CONTROL_KEY] = [38, 56, 36, 45, 46, 37];
 const CONTROL = 4;
 
 /** A display with a keyboard: what is typed waits at a grabbed key until that is replayed. */
@@ -13,7 +14,8 @@ async function setup() {
   let grabs: ReadonlyArray<{ key: number; modifiers: number }> = [];
   let press = (_: GrabbedKey) => {};
   let click = () => {};
-  let leave = (_time: number) => {};
+  let moveFocus = (_hasFocus: boolean, _time: number) => {};
+  const hidden: string[] = [];
   let isStill = false;
   let isFrozen = false;
   let pointer = { x: 50, y: 500 };
@@ -34,9 +36,18 @@ async function setup() {
     async watchKeys(listener: typeof press) {
       press = listener;
     },
-    async watchLeaving(_window: number, listener: typeof leave) {
-      leave = listener;
+    async watchFocus(_window: number, listener: typeof moveFocus) {
+      moveFocus = listener;
     },
+    async watchSymbols(listener: (symbols: KeySymbols) => void) {
+      listener(new Map([[L, [0x6c, 0x4c]]]));
+    },
+    async takeKey() {
+      typed.shift();
+      isFrozen = false;
+      queueMicrotask(run);
+    },
+    holdKeyboard: () => () => {},
     async grabKeys(_window: number, keys: typeof grabs) {
       grabs = keys;
     },
@@ -66,7 +77,12 @@ async function setup() {
     },
     keepRightClicks: async () => {},
   };
-  const hold = createKeyHold({ keys, input, report: console.error });
+  const hold = createKeyHold({
+    keys,
+    input,
+    onHidingKey: ({ key }) => hidden.push(key),
+    report: console.error,
+  });
   await hold.watch(1);
   const type = async (...keys: Array<number | GrabbedKey>) => {
     typed.push(...keys.map((key) => (typeof key === 'number' ? { key, modifiers: 0 } : key)));
@@ -78,7 +94,18 @@ async function setup() {
     pointer = place;
     click();
   }
-  return { hold, type, arrived, released, settle, click, clickAt, leave, isStill: () => isStill };
+  return {
+    hold,
+    type,
+    arrived,
+    released,
+    settle,
+    click,
+    clickAt,
+    hidden,
+    leave: () => moveFocus(false, 1),
+    isStill: () => isStill,
+  };
 }
 
 test('what follows a command waits for whoever the command leads to, and comes in its order', async () => {
@@ -171,7 +198,7 @@ test('what waits when the person leaves for another program never arrives', asyn
   const { hold, type, arrived, settle, leave } = await setup();
   const { letGo } = hold.hold();
   await type(A, B);
-  leave(1);
+  leave();
   letGo();
   await settle();
   await type(K);
@@ -186,4 +213,16 @@ test('a remote step whose end is never told lets the whole desktop go within a s
   expect(isStill()).toBe(true);
   await vi.advanceTimersByTimeAsync(1_000);
   expect(isStill()).toBe(false);
+});
+
+test('a key that hides the window comes through at once and reaches no page, and what follows it waits', async () => {
+  const { hold, type, arrived, hidden, settle } = await setup();
+  hold.setHidingKeys([{ key: 'l', modifiers: ['control'], isKept: true }]);
+  const { letGo } = hold.hold();
+  await type({ key: L, modifiers: CONTROL }, A);
+  letGo();
+  expect([hidden, arrived]).toEqual([['l'], []]);
+  hold.keyTold({ key: 'l', hasControl: true });
+  await settle();
+  expect(arrived).toEqual([A]);
 });

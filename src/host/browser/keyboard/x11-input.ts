@@ -28,7 +28,7 @@ export class X11Input {
   /** Every press of a mouse button, in whatever window, as the display hears of it. Nothing waits for the listener. */
   async watchClicks(listener: () => void): Promise<void> {
     const { root } = await this.#link.open();
-    await this.#link.onInput(root, XI_RAW_BUTTON_PRESS, (event) => {
+    await this.#link.onInput(root, [XI_RAW_BUTTON_PRESS], (event) => {
       if (event.readUInt32LE(16) < WHEEL_BUTTONS) listener();
     });
   }

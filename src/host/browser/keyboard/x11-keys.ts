@@ -1,5 +1,6 @@
 // The desktop's keyboard as key-hold.ts needs it: keys that wait at the display, or never go any further.
 import { request, X11Link, type X11LinkDeps, type XWindow } from '../../x11-link';
+import type { KeySymbols } from './key-names';
 
 /** Of the keys and modifiers of the display; 0 is any key, 0x8000 any modifiers. */
 export type KeyGrab = { key: number; modifiers: number };
@@ -11,10 +12,12 @@ const GRAB_KEY = 33;
 const UNGRAB_KEY = 34;
 const ALLOW_EVENTS = 35;
 const GET_INPUT_FOCUS = 43; // the cheapest question: its answer means that all before it is done
+const GET_KEYBOARD_MAPPING = 101;
 const KEY_PRESS = 2;
 const KEY_RELEASE = 3;
+const MAPPING_NOTIFY = 34;
 const FAKE_INPUT = 2;
-const XI_FOCUS_OUT = 10;
+const [XI_FOCUS_IN, XI_FOCUS_OUT] = [9, 10];
 /** Only somebody has taken the keyboard for a while, as we do; or the focus went to a part of the window. */
 const [TAKEN, GIVEN_BACK, TO_A_PART] = [1, 2, 2];
 const [STEP, REPLAY] = [4, 5];
@@ -24,6 +27,7 @@ export class X11Keys {
   readonly #link: X11Link;
   /** Each event of a key that comes while we have the keyboard for ourselves. From it on the keyboard waits again. */
   #step: ((event: Buffer) => void) | null = null;
+  #tell = (_press: Buffer) => {};
 
   constructor(deps: X11LinkDeps) {
     this.#link = new X11Link(deps);
@@ -32,19 +36,33 @@ export class X11Keys {
   /** Of the keys grabbed by `grabKeys`. From each one on the whole keyboard waits for `replayKey` or `takeKey`. */
   async watchKeys(listener: (key: GrabbedKey) => void): Promise<void> {
     await this.#link.open();
+    this.#tell = (event) => listener({ key: event.readUInt8(1), modifiers: event.readUInt16LE(28) });
     this.#link.on(KEY_RELEASE, (event) => this.#step?.(event));
-    this.#link.on(KEY_PRESS, (event) => {
-      if (this.#step) this.#step(event);
-      else listener({ key: event.readUInt8(1), modifiers: event.readUInt16LE(28) });
+    this.#link.on(KEY_PRESS, (event) => (this.#step ?? this.#tell)(event));
+  }
+
+  /** Tells when the window gets the keyboard, and when another one has got it. */
+  async watchFocus(window: XWindow, listener: (hasFocus: boolean, time: number) => void): Promise<void> {
+    await this.#link.onInput(window, [XI_FOCUS_IN, XI_FOCUS_OUT], (event) => {
+      const [mode, detail] = [event.readUInt8(18), event.readUInt8(19)];
+      if (mode === TAKEN || mode === GIVEN_BACK || detail === TO_A_PART) return;
+      listener(event.readUInt16LE(8) === XI_FOCUS_IN, event.readUInt32LE(12));
     });
   }
 
-  /** Tells when another window has got the keyboard. */
-  async watchLeaving(window: XWindow, listener: (time: number) => void): Promise<void> {
-    await this.#link.onInput(window, XI_FOCUS_OUT, (event) => {
-      const [mode, detail] = [event.readUInt8(18), event.readUInt8(19)];
-      if (mode !== TAKEN && mode !== GIVEN_BACK && detail !== TO_A_PART) listener(event.readUInt32LE(12));
-    });
+  /** Now, and whenever the person chooses other layouts. */
+  async watchSymbols(listener: (symbols: KeySymbols) => void): Promise<void> {
+    const { firstKey, lastKey } = await this.#link.open();
+    const keys = Array.from({ length: lastKey - firstKey + 1 }, (_, index) => index);
+    const read = async () => {
+      const answer = await this.#link.ask(request(GET_KEYBOARD_MAPPING, 0, [firstKey | (keys.length << 8)]));
+      const columns = Array.from({ length: answer.readUInt8(1) }, (_, column) => column);
+      const symbolsOf = (key: number) =>
+        columns.map((column) => answer.readUInt32LE(32 + (key * columns.length + column) * 4));
+      listener(new Map(keys.map((key) => [firstKey + key, symbolsOf(key)])));
+    };
+    this.#link.on(MAPPING_NOTIFY, () => void read().catch(() => {})); // a closed connection tells nothing any more
+    await read();
   }
 
   /** The display takes the key for released, whatever the person's finger does. */
@@ -78,27 +96,62 @@ export class X11Keys {
     await this.#allow(REPLAY);
   }
 
+  /** The key that the keyboard waits at arrives nowhere, however long the finger stays on it. The next ones go on. */
+  async takeKey(taken: number): Promise<void> {
+    let upAt: number | null = null; // by then the display has given the keyboard back
+    this.#step = (event) => {
+      const [isPress, isTaken] = [event.readUInt8(0) === KEY_PRESS, event.readUInt8(1) === taken];
+      const time = event.readUInt32LE(4);
+      if (isTaken && !isPress) {
+        upAt = time;
+        return;
+      }
+      // A key that is held comes again and again, each time as a release and a press in the same moment.
+      const isRepeat = isTaken && (upAt === null || upAt === time);
+      if (isPress && !isRepeat) this.#step = null;
+      if (isPress && !isRepeat && upAt !== null) return this.#tell(event);
+      this.#allow(isPress && !isRepeat ? REPLAY : STEP).catch(() => {}); // a closed connection holds nothing
+      upAt = null;
+    };
+    await this.#allow(STEP);
+  }
+
+  /** Keys wait in all programs until the answer is called. The key that the keyboard waits at arrives nowhere. */
+  holdKeyboard(): () => void {
+    const held = this.#takeKeyboard();
+    return () => void held.then(() => this.#giveBack()).catch(() => {}); // a closed connection holds nothing
+  }
+
+  /** In the place of the grab by which the keyboard waits, and longer than until that key's release. */
+  async #takeKeyboard(): Promise<void> {
+    const { root } = await this.#link.open();
+    const [pointerGoesOn, keyboardWaits] = [1, 0];
+    await this.#link.ask(request(GRAB_KEYBOARD, 0, [root, now, pointerGoesOn | (keyboardWaits << 8)]));
+  }
+
+  #giveBack() {
+    return this.#link.send(request(UNGRAB_KEYBOARD, 0, [now]));
+  }
+
   /**
    * What the keyboard waits at, and all that was typed after it until `time`, arrives nowhere. What is younger goes to
    * whoever has the focus.
    */
-  async dropKeys(window: XWindow, time: number): Promise<void> {
-    const [pointerGoesOn, keyboardWaits] = [1, 0];
+  async dropKeys(time: number): Promise<void> {
     let next: Buffer | null = null;
     this.#step = (event) => {
       next = event;
     };
     const isYoung = (event: Buffer | null) => event?.readUInt8(0) === KEY_PRESS && event.readUInt32LE(4) > time;
     try {
-      // It takes the place of the grab by which the keyboard waits, and does not end with that key's release.
-      await this.#link.ask(request(GRAB_KEYBOARD, 0, [window, now, pointerGoesOn | (keyboardWaits << 8)]));
+      await this.#takeKeyboard();
       do {
         next = null;
         await this.#allow(STEP);
         await this.#link.ask(request(GET_INPUT_FOCUS, 0, []));
       } while (next && !isYoung(next));
       if (next) await this.#allow(REPLAY);
-      else await this.#link.send(request(UNGRAB_KEYBOARD, 0, [now]));
+      else await this.#giveBack();
     } finally {
       this.#step = null;
     }

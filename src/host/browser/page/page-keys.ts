@@ -1,7 +1,7 @@
 // The keys that belong to the application. The page's own script knows them too, so that it can keep them from the page.
 import type { KeyPress, KeyRule, Modifier } from '../../api';
 import { createEventSource, type ReportError } from '../../events';
-import { type PressedKey, resolveKey } from '../../in-page/key-rules';
+import { type PressedKey, resolveKey, toWireRules } from '../../in-page/key-rules';
 import type { KeyFact, WireKeyRule } from '../../in-page/page-wire';
 import type { ToldKey } from '../keyboard/key-hold';
 import type { ProtocolTarget } from '../protocol/protocol';
@@ -27,13 +27,7 @@ export function createPageKeys({ frames, messages, world, onTold, report }: Page
   return Object.freeze({
     onPressed: pressed.listen,
     setRules(next: readonly KeyRule[]) {
-      rules = next.map(({ key, code, modifiers, isKept, id }) => ({
-        key: key?.toLowerCase(),
-        code,
-        modifiers,
-        isKept,
-        id,
-      }));
+      rules = toWireRules(next);
       for (const frameId of frames.listIds()) messages.sendKeyRules(rules, frameId);
     },
     /** Each new document of this target is told the rules. */

@@ -1,12 +1,9 @@
 // What the browser itself opens over a page: its print preview and its file chooser. They lie above everything that we
-// draw, so that a lock has to take them away, and they keep the keys that would lock.
+// draw, so that a lock has to take them away.
 //
-// The preview is a page, which tells us its keys. A file chooser is a window of the desktop: there the display gives us
-// only the keys that must work everywhere.
+// The preview is a page, which tells us its keys. A file chooser is a window of the desktop: there the display takes the
+// keys that must work everywhere, see key-hold.ts.
 import { setTimeout as pause } from 'node:timers/promises';
-import type { KeyRule, Modifier } from '../../api';
-import { acceleratorOf } from '../../desktop/accelerator';
-import type { X11KeyGrabs } from '../../desktop/x11-key-grabs';
 import { createEventSource, type ReportError } from '../../events';
 import type { PressedKey } from '../../in-page/key-rules';
 import type { XWindow } from '../../x11-link';
@@ -24,19 +21,16 @@ const CLOSE_PAUSE_MS = 250;
 export type BrowserDialogsDeps = {
   engine: Pick<Engine, 'onTarget' | 'onTargetGone' | 'protocol'>;
   os: Pick<OsWindow, 'onDialogsChanged' | 'closeDialogs'>;
-  keyGrabs: Pick<X11KeyGrabs, 'grab'>;
   /** Runs in the preview: see print-preview.entry.ts. */
   previewScript: () => string;
   onKey: (pressed: PressedKey) => void;
   report: ReportError;
 };
 
-export function createBrowserDialogs({ engine, os, keyGrabs, previewScript, onKey, report }: BrowserDialogsDeps) {
+export function createBrowserDialogs({ engine, os, previewScript, onKey, report }: BrowserDialogsDeps) {
   const opened = createEventSource(report);
   const previews = new Map<string, Promise<ProtocolTarget>>();
-  /** How each gives its keys back. */
-  const choosers = new Map<XWindow, Array<() => void>>();
-  let keys: readonly KeyRule[] = [];
+  let choosers: readonly XWindow[] = [];
 
   /** The pages of the preview lie in frames of their own, which have the keyboard after a click there. */
   async function listenIn(target: ProtocolTarget): Promise<void> {
@@ -79,35 +73,14 @@ export function createBrowserDialogs({ engine, os, keyGrabs, previewScript, onKe
   });
   engine.onTargetGone(({ targetId }) => previews.delete(targetId));
 
-  const takeKeys = (chooser: XWindow) =>
-    keys.flatMap(({ key, modifiers, isKept }) => {
-      if (!isKept || key === undefined) return [];
-      const accelerator = acceleratorOf({ key, modifiers });
-      if (!accelerator) return [];
-      const has = (modifier: Modifier) => modifiers.includes(modifier);
-      const held = { ctrlKey: has('control'), altKey: has('alt'), shiftKey: has('shift'), metaKey: has('meta') };
-      return keyGrabs.grab(accelerator, () => onKey({ key, code: '', ...held }), chooser) ?? [];
-    });
-
   os.onDialogsChanged((open) => {
-    for (const [chooser, giveBack] of choosers) {
-      if (open.includes(chooser)) continue;
-      choosers.delete(chooser);
-      for (const release of giveBack) release();
-    }
-    for (const chooser of open) {
-      if (choosers.has(chooser)) continue;
-      choosers.set(chooser, takeKeys(chooser));
-      opened.emit();
-    }
+    const isNew = open.some((dialog) => !choosers.includes(dialog));
+    choosers = open;
+    if (isNew) opened.emit();
   });
 
   return Object.freeze({
     onOpened: opened.listen,
-    /** Counts from the next chooser on. */
-    setKeys(rules: readonly KeyRule[]) {
-      keys = rules;
-    },
     closeAll() {
       for (const preview of previews.values()) preview.then(closePreview).catch(() => {}); // it has just gone
       os.closeDialogs().catch(report);

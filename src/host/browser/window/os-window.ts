@@ -13,7 +13,7 @@ import type { ScreenPicture, X11 } from './x11';
 export type OsWindowDeps = {
   engine: Engine;
   x11: X11 | null;
-  keyHold: Pick<KeyHoldProcess, 'watch' | 'setDragRegions' | 'holdInput'>;
+  keyHold: Pick<KeyHoldProcess, 'watch' | 'setDialogs' | 'setDragRegions' | 'holdInput'>;
   firstBackground: () => string;
   report: ReportError;
 };
@@ -112,7 +112,10 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
       if (xWindow === null) return shell.call('watchWindowPlace');
       if (background) await x11?.setBackground(xWindow, background);
       await x11?.onMoved(xWindow, reportSoon);
-      await x11?.watchDialogsOf(xWindow, dialogsChanged.emit);
+      await x11?.watchDialogsOf(xWindow, (open) => {
+        keyHold.setDialogs(open);
+        dialogsChanged.emit(open);
+      });
       keyHold.watch(xWindow);
       tellBars();
     });
