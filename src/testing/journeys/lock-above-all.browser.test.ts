@@ -55,6 +55,7 @@ const things: Record<string, { key: string; isThere: () => Promise<boolean> }> =
     isThere: async () => (await hasPixels(COLORS.chat, 10_000)) && !(await hasPixels(COLORS.chat, 600_000)),
   },
   'a popup': { key: 'F8', isThere: () => hasPixels(COLORS.popup, 10_000) },
+  "that popup's print preview": { key: 'F9', isThere: () => hasPixels(WHITE, 100_000) },
 };
 const roads: Record<string, { hide: () => unknown; comeBack: () => unknown }> = {
   'the lock key': { hide: () => press('ctrl+shift+l'), comeBack: typePin },

@@ -28,7 +28,7 @@ export type WindowsDeps = {
   views: () => Views;
   workArea: () => Rectangle;
   prefersDark: () => boolean;
-  focus: Pick<FocusTracker, 'onChanged' | 'page' | 'owner' | 'isInWindow'>;
+  focus: Pick<FocusTracker, 'onChanged' | 'page' | 'owner' | 'isInWindow' | 'leave'>;
   nextId: () => number;
   setProgress: Window['setProgress'];
   onCreated: (window: Window) => void;
@@ -186,7 +186,10 @@ export function createWindows(deps: WindowsDeps) {
       if (place === 'system') system.present(wantsFocus);
       else layOut();
       if (hasChanged) (on ? events.shown : events.hidden).emit();
-      if (!on) entry.setFocused(false);
+      if (!on) {
+        entry.setFocused(false);
+        if (panel && ownPage) deps.focus.leave(ownPage.view.page); // while it prints, it cannot tell by itself
+      }
       if (on && wantsFocus && panel) ownPage?.view.page.focus();
     }
 
