@@ -1,10 +1,10 @@
 // The filter lists of ad blocking. Their licence keeps them out of the repository, so they are fetched once for this
 // machine and copied into `resources/filter-lists`. Newer ones that a person puts there stay.
-import { spawnSync } from 'node:child_process';
-import { cpSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { cacheFolder, copyWhole } from './cache.mjs';
+import { unpackDebianPackage } from './debian-package.mjs';
 
 const listsFolder = resolve(import.meta.dirname, '../resources/filter-lists');
 const cachedFolder = join(cacheFolder, 'filter-lists');
@@ -73,24 +73,9 @@ async function fillCache() {
 }
 
 function fetchFromDebian(folder) {
-  function run(program, ...words) {
-    const options = { cwd: folder, encoding: 'utf8', timeout: FETCH_LIMIT_MS };
-    const { status, error, stderr } = spawnSync(program, words, options);
-    if (status !== 0) throw new Error(`${program} ${words[0]}: ${error?.message ?? stderr.trim()}`);
-  }
-  // Without a network its retries would hold up every start.
-  const apt = (...words) => run('apt-get', ...words, '-o', 'Acquire::Retries=0');
-  try {
-    apt('download', PACKAGE);
-  } catch (error) {
-    if (process.getuid?.() !== 0) throw error;
-    apt('update'); // a new machine knows no packages yet
-    apt('download', PACKAGE);
-  }
-  const file = readdirSync(folder).find((name) => name.endsWith('.deb'));
-  run('dpkg-deb', '-x', file, 'unpacked');
-  cpSync(join(folder, 'unpacked', PATH_IN_PACKAGE), folder, { recursive: true });
-  return file.match(/_([\d.]+)/)[1];
+  const { unpacked, version } = unpackDebianPackage(PACKAGE, folder);
+  cpSync(join(unpacked, PATH_IN_PACKAGE), folder, { recursive: true });
+  return version;
 }
 
 async function fetchFromPublishers(folder) {

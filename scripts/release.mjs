@@ -20,6 +20,7 @@ import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { ensureBlockerBundle } from './blocker-bundle.mjs';
 import { build } from './build.mjs';
+import { getDictionaries } from './dictionaries.mjs';
 import { ensurePackages, root } from './setup.mjs';
 import { compileTunnelProgram } from './tunnel-program.mjs';
 import { version as ownVersion, productName, serverFolder } from './user-data.mjs';
@@ -165,6 +166,7 @@ function feedsToWrite(target, { version, channels }) {
 async function fill(stage, { version, server, facts }) {
   process.env.HV_BUILD_SERVERS = JSON.stringify({ hub: server, api: server, app: server, site: server });
   await ensureBlockerBundle();
+  await getDictionaries();
   mkdirSync(stage, { recursive: true });
   const code = join(stage, 'dist');
   await build(code);
@@ -177,7 +179,7 @@ async function fill(stage, { version, server, facts }) {
   const { name, type } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
   const description = { name, productName, version, type, isRelease: true, bringsServer, release: facts };
   writeFileSync(join(stage, 'package.json'), JSON.stringify(description, null, 2));
-  for (const part of ['adblock', 'brand', 'tray', 'app-icon.png']) {
+  for (const part of ['adblock', 'brand', 'dictionaries', 'tray', 'app-icon.png']) {
     cpSync(join(root, 'resources', part), join(stage, 'resources', part), { recursive: true });
   }
   const programs = join(stage, 'resources/bin');

@@ -3,6 +3,7 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { buildIfStale } from './build.mjs';
+import { getDictionariesBeside } from './dictionaries.mjs';
 import { hasOtherServer, keepServerRunning } from './local-server.mjs';
 import { ensureDesktop, ensurePackages, hasDisplay, root } from './setup.mjs';
 import { buildTunnelProgramIfAble } from './tunnel-program.mjs';
@@ -13,6 +14,7 @@ ensurePackages();
 ensureDesktop();
 await buildIfStale();
 buildTunnelProgramIfAble();
+getDictionariesBeside();
 
 let core;
 let hasServerFailed = false;

@@ -39,6 +39,7 @@ export type Host = {
   setFloatingBar(bar: FloatingBar | null): void;
   /** For a few seconds above all pages of the main window, also above one that fills the screen. Null takes it away. */
   showNotice(text: string | null): void;
+  readonly spelling: Spelling;
   readonly dialogs: Dialogs;
   readonly shell: Shell;
   readonly clipboard: { writeText(text: string): void };
@@ -489,6 +490,8 @@ export type Page = {
   stopFind(action: 'clearSelection' | 'keepSelection' | 'activateSelection'): void;
   onFindResult: Listen<FindResult>;
   edit(command: EditCommand): void;
+  /** The word that the last right click met. */
+  replaceMisspelling(word: string): void;
   /** A picture that the page shows, by its address. Fails when there is nothing to copy. */
   copyImage(address: string): Promise<void>;
   /** The same, into a file. Settles when its download begins. */
@@ -685,7 +688,22 @@ export type ContextMenuFacts = Point & {
   hasImage: boolean;
   selection: string;
   isEditable: boolean;
+  /** Under the pointer, in a field; else "". */
+  misspelledWord: string;
+  /** The best one first. */
+  suggestions: readonly string[];
   can: Readonly<Record<EditCommand, boolean>>;
+};
+
+export type Spelling = {
+  /** Those that have a dictionary here. */
+  readonly languages: readonly string[];
+  /** After the first start, dictionaries still arrive. */
+  onLanguagesChanged: Listen;
+  /** In all pages, at once. A word that one of them knows is right; none switches the check off. */
+  check(languages: readonly string[]): void;
+  /** From now on it is right in every language. */
+  addWord(word: string): void;
 };
 
 /** Reading a frame that is gone may throw. */

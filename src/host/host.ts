@@ -27,6 +27,9 @@ import { createBrowserMenuEntries } from './browser/shell/browser-menu-entries';
 import { createFloatingBar } from './browser/shell/floating-bar';
 import { createRequestFilters } from './browser/shell/request-filters';
 import { createShellFiles, SHELL_ADDRESS } from './browser/shell/shell-files';
+import { createDictionaries } from './browser/spelling/dictionaries';
+import { createSpelling } from './browser/spelling/spelling';
+import { createSuggestions } from './browser/spelling/suggestions';
 import type { Partitions } from './browser/target';
 import { createViews, type Views } from './browser/views/views';
 import { createBrowserDialogs } from './browser/window/browser-dialogs';
@@ -129,6 +132,21 @@ export function createHost(options: HostOptions): Host {
   });
   const hasProgram = (program: string) => isOnPath(program, environment);
 
+  const dictionariesFolder = join(appFolder, 'resources', 'dictionaries');
+  const dictionaries = createDictionaries({ folder: dictionariesFolder, profileFolder, report });
+  const suggestions = createSuggestions({
+    file: join(distFolder, 'suggestions', 'suggestions.cjs'),
+    dictionariesFolder,
+    report,
+  });
+  const spelling = createSpelling({
+    engine: () => engine,
+    profileFolder,
+    dictionaries,
+    suggestions,
+    report,
+  });
+
   // The browser, its window, and the pages in it.
   const pages = new Map<number, Page>();
   const focus = createFocusTracker(report);
@@ -167,6 +185,7 @@ export function createHost(options: HostOptions): Host {
         isSandboxed: true,
       }),
     }),
+    prepareProfile: () => spelling.prepareProfile(),
     startRouter: () => partitions.start(),
     onInstalled(shell) {
       partitions.placeStorage(shell);
@@ -249,6 +268,7 @@ export function createHost(options: HostOptions): Host {
     );
     await systemWatch.start();
     hangWatch.start();
+    dictionaries.start();
   }
   async function stop() {
     systemWatch.stop();
@@ -258,6 +278,8 @@ export function createHost(options: HostOptions): Host {
     await partitions.stop();
     x11?.close();
     keyHold.stop();
+    dictionaries.stop();
+    suggestions.stop();
   }
 
   const application = createApp({
@@ -350,6 +372,8 @@ export function createHost(options: HostOptions): Host {
       developerTools: hasDeveloperTools ? developerTools : null,
       onProcessGone: events.pageProcessGone.emit,
       onDragRegions: os.setDragRegions,
+      examineWord: spelling.examine,
+      onTyped: spelling.noteTyping,
       onInput(page) {
         const window = windowOf(page);
         if (window?.page !== page || window.kind !== 'main') tooltips.dismiss(); // the page that asked sees its own input
@@ -461,6 +485,7 @@ export function createHost(options: HostOptions): Host {
           ?.focus(),
     }),
     mediaDevices: () => shell.call('readMediaDevices'),
+    spelling: spelling.spelling,
     dialogs,
     shell: createShell({ bus: sessionBus, environment, onError: report }),
     clipboard: { writeText: (text: string) => void shell.call('copyText', text).catch(report) },

@@ -7,6 +7,7 @@ import { type GraphicsEnd, parseGraphicsEnd } from './process/graphics-end';
 import type { Protocol } from './protocol/protocol';
 import { forgetShell, type InstalledShell, launchShell, readInstalledShell, waitForInstall } from './shell/shell-app';
 import { createShellConnection } from './shell/shell-page';
+import { SETTINGS_PAGE } from './spelling/browser-settings';
 import { PRINT_PREVIEW } from './window/browser-dialogs';
 
 /** Long enough for cookies and storage to reach the disk. */
@@ -18,6 +19,8 @@ export type EngineDeps = {
   shellAddress: string;
   /** Read at the start: until then the core may set switches. */
   resolveStart: (proxyServer: string, installFrom: string | null) => BrowserStart;
+  /** The last moment in which its files are ours. */
+  prepareProfile: () => void;
   startRouter: () => Promise<{ proxyServer: string }>;
   onInstalled: (shell: InstalledShell) => void;
   report: ReportError;
@@ -27,7 +30,8 @@ export type EngineEnd = { exitCode: number | null; signal: string | null; isExpe
 export type Engine = ReturnType<typeof createEngine>;
 
 export function createEngine(deps: EngineDeps) {
-  const { profileFolder, scriptsFolder, shellAddress, resolveStart, startRouter, onInstalled, report } = deps;
+  const { profileFolder, scriptsFolder, shellAddress, resolveStart, prepareProfile, startRouter, onInstalled, report } =
+    deps;
   const shell = createShellConnection(report);
   const ended = createEventSource<EngineEnd>(report);
   const told = createEventSource<TargetFact>(report);
@@ -51,7 +55,8 @@ export function createEngine(deps: EngineDeps) {
     root.on('Target.targetDestroyed', gone.emit);
     // Some keys open the browser's own pages in a window of their own, where a page has not kept them from the browser.
     told.listen(({ targetId, type, url }) => {
-      const isUnwanted = type === 'page' && url.startsWith('chrome:') && !url.startsWith(PRINT_PREVIEW);
+      const isOurs = [PRINT_PREVIEW, SETTINGS_PAGE].some((address) => url.startsWith(address));
+      const isUnwanted = type === 'page' && url.startsWith('chrome:') && !isOurs;
       if (isUnwanted) root.send('Target.closeTarget', { targetId });
     });
     const filter = ['webview', 'other', 'app', 'page'].map((type) => ({ type }));
@@ -60,6 +65,7 @@ export function createEngine(deps: EngineDeps) {
 
   /** Installs the shell app unless it is `known`. False when the browser does not know it after all, and has ended. */
   async function open(proxyServer: string, known: InstalledShell | null): Promise<boolean> {
+    prepareProfile();
     const browser = startBrowser(resolveStart(proxyServer, known ? null : shellAddress), report);
     running = browser;
     noteSpawned();

@@ -11,7 +11,7 @@ export function createPageChannel({ binding, receiver, secret }: PageHostOptions
   const askPerson = prompt.bind(globalThis); // before the page can change it
   const waiting = new Map<number, Waiting>();
   const listeners = new Map<string, Set<{ call: Listener }>>();
-  const handlers: { keyRules?: (rules: never) => void } = {};
+  const handlers: { keyRules?: (rules: never) => void; selectWord?: () => boolean } = {};
   // An answer to one document must mean nothing to the next.
   let lastId = Math.floor(Math.random() * 2 ** 40);
 
@@ -34,18 +34,21 @@ export function createPageChannel({ binding, receiver, secret }: PageHostOptions
           reportError(error);
         }
       }
-    } else handlers.keyRules?.(message[1] as never);
+    } else if (message[0] === 'keyRules') handlers.keyRules?.(message[1] as never);
+    else return handlers.selectWord?.();
+    return undefined;
   }
   Object.defineProperty(world, receiver, {
-    value: (messages: HostToPage[]) => {
-      for (const message of messages) take(message);
-    },
+    value: (messages: HostToPage[]) => messages.map(take).at(-1),
   });
 
   return {
     post,
     onKeyRules(handler: (rules: never) => void) {
       handlers.keyRules = handler;
+    },
+    onSelectWord(handler: () => boolean) {
+      handlers.selectWord = handler;
     },
     pageHost: Object.freeze({
       send(name: string, args: readonly unknown[]) {

@@ -1,5 +1,6 @@
 // Tells the host what happens in a document: input, keys of the application, title, icons, fullscreen, context menu.
 // The page is not disturbed, but it never gets the keys that belong to the application, nor those of the browser.
+import { type ClickedWord, findClickedWord, NO_WORD } from './clicked-word';
 import { listModifiers, nameCommand, resolveKey } from './key-rules';
 import { createLastingListeners, type Events, type Listen } from './lasting-listeners';
 import { holdNewWindows, type NewWindowsDeps } from './new-windows';
@@ -20,7 +21,7 @@ export function observePage({ tell, mayLoadWindow, isTopFrame }: ObserverDeps) {
   observeInput(listen, tell);
   observeZoom(listen, tell);
   observeKeys(listen, tell, () => keyRules);
-  observeContextMenu(listen, tell);
+  const contextMenu = observeContextMenu(listen, tell);
   observeForeignAddresses(tell);
   refuseDroppedFiles(listen);
   if (isTopFrame) observeHead(tell);
@@ -39,6 +40,7 @@ export function observePage({ tell, mayLoadWindow, isTopFrame }: ObserverDeps) {
     setKeyRules(rules: readonly WireKeyRule[]) {
       keyRules = rules;
     },
+    selectWord: () => contextMenu.clicked.select(),
   };
 }
 
@@ -110,18 +112,21 @@ function observeKeys(listen: Listen, tell: ObserverDeps['tell'], rules: () => re
 }
 
 function observeContextMenu(listen: Listen, tell: ObserverDeps['tell']) {
+  const last: { clicked: ClickedWord } = { clicked: NO_WORD };
   listen('contextmenu', (event) => {
     if (event.defaultPrevented || !event.isTrusted) return; // the page has a menu of its own
     event.preventDefault(); // else the browser's would open
-    tell({ type: 'contextMenu', facts: readContextMenu(event) });
+    const field = event.composedPath().find(isEditable);
+    last.clicked = field ? findClickedWord(event, field) : NO_WORD;
+    tell({ type: 'contextMenu', facts: { ...readContextMenu(event, field), word: last.clicked.word } });
   });
+  return last;
 }
 
-export function readContextMenu(event: MouseEvent): ContextMenuFact {
+function readContextMenu(event: MouseEvent, field: HTMLElement | undefined): Omit<ContextMenuFact, 'word'> {
   const path = event.composedPath().filter((target): target is Element => target instanceof Element);
   const target = path[0];
   const link = path.find((element): element is HTMLAnchorElement => element instanceof HTMLAnchorElement);
-  const field = path.find(isEditable);
   const media = path.find((element) => /^(?:IMG|VIDEO|AUDIO|CANVAS)$/.test(element.tagName));
   const mediaType = (media?.tagName.toLowerCase().replace('img', 'image') ?? 'none') as ContextMenuFact['mediaType'];
   const source = media as HTMLImageElement | HTMLMediaElement | undefined;
@@ -143,7 +148,7 @@ export function readContextMenu(event: MouseEvent): ContextMenuFact {
 
 const TEXT_INPUTS = /^(?:text|search|url|tel|email|password|number)$/;
 
-function isEditable(element: Element): boolean {
+function isEditable(element: EventTarget): element is HTMLElement {
   if (element instanceof HTMLInputElement) return TEXT_INPUTS.test(element.type) && !element.readOnly;
   if (element instanceof HTMLTextAreaElement) return !element.readOnly;
   return element instanceof HTMLElement && element.isContentEditable;

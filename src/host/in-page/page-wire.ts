@@ -10,7 +10,9 @@ export type PageToHost =
 export type HostToPage =
   | ['message', name: string, payload: unknown]
   | ['answer', id: number, isFine: boolean, value: unknown]
-  | ['keyRules', rules: readonly WireKeyRule[]];
+  | ['keyRules', rules: readonly WireKeyRule[]]
+  /** The one that the last right click met. */
+  | ['selectWord'];
 
 /** The host's own question after a call of `window.open`. */
 export const WINDOW_QUESTION = 'host:isWindowRefused';
@@ -52,6 +54,7 @@ export type ContextMenuFact = {
   selection: string;
   isEditable: boolean;
   hasText: boolean; // of the field, when it is editable
+  word: string; // there, when its spelling is checked
 };
 /** What happens in a page, told without being asked. */
 export type Observation =

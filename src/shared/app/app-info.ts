@@ -20,6 +20,8 @@ export type AppInfo = {
   readonly secureStorage?: boolean;
   /** At the moment of asking. */
   readonly hasTray?: boolean;
+  /** Those with a dictionary, at the moment of asking. */
+  readonly spellLanguages?: readonly string[];
   /** True while hardware acceleration is off: the page then leaves out costly effects. */
   readonly effectsLite?: boolean;
 };

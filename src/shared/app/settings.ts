@@ -105,7 +105,6 @@ export const SettingsSchema = v.object({
     enabled: flag(false), // a hibernated service receives no messages until it is opened again
     afterMinutes: v.optional(whole(5, 240), 30),
   }),
-  // Checks nothing any more. Stored settings, backups and other computers still name it.
   spellcheck: filled({
     enabled: flag(true),
     languages: v.optional(v.pipe(v.array(text(2, 16)), v.maxLength(5)), ['id', 'en-US']),

@@ -460,6 +460,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
       },
       showInFolder: (file) => void openedOutside.push(file),
     },
+    spelling: { languages: [], onLanguagesChanged: () => () => {}, check() {}, addWord() {} },
     clipboard: {
       writeText(text) {
         clipboard = text;

@@ -374,6 +374,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     stopFind() {},
     onFindResult: events.findResult.listen,
     edit() {},
+    replaceMisspelling() {},
     async copyImage() {},
     async download() {},
     openDeveloperTools() {
@@ -581,6 +582,8 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
           sourceUrl: '',
           mediaType: 'none',
           hasImage: false,
+          misspelledWord: '',
+          suggestions: [],
           selection: '',
           isEditable: false,
           can,

@@ -66,9 +66,9 @@ export function createPageMessages(deps: PageMessagesDeps) {
 
   function deliver(frameId: string, messages: readonly HostToPage[]) {
     const uniqueContextId = frames.worldOf(frameId, world);
-    if (uniqueContextId === null) return; // no document that could hear it
+    if (uniqueContextId === null) return null; // no document that could hear it
     const expression = `${receiver}(${JSON.stringify(messages)})`;
-    frames.targetOf(frameId)?.send('Runtime.evaluate', { expression, uniqueContextId, silent: true });
+    return frames.targetOf(frameId)?.send('Runtime.evaluate', { expression, uniqueContextId, silent: true });
   }
 
   const stamp = (frameId: string, args: unknown[]): PageMessage => {
@@ -206,6 +206,8 @@ export function createPageMessages(deps: PageMessagesDeps) {
     sendKeyRules(rules: readonly WireKeyRule[], frameId: string) {
       deliver(frameId, [['keyRules', rules]]);
     },
+    /** The word that the last right click met. False: it is not there any more. */
+    selectWord: async (frameId: string) => (await deliver(frameId, [['selectWord']]))?.result.value === true,
     onMessage(name: string, listener: (message: PageMessage) => void): Unsubscribe {
       const entry = { call: listener };
       const known = listeners.get(name) ?? new Set();

@@ -2,6 +2,7 @@
 import type { ContextMenuFacts, InputNews, InputType } from '../../api';
 import { createEventSource, type ReportError } from '../../events';
 import type { ContextMenuFact, Observation } from '../../in-page/page-wire';
+import type { WordVerdict } from '../spelling/suggestions';
 import type { PageFocus } from './page-focus';
 import type { PageInput } from './page-input';
 import type { PageKeys } from './page-keys';
@@ -17,6 +18,8 @@ export type PageObservationsDeps = {
   onInput: () => void;
   /** The core has heard of the person's own click. */
   onClickTold: () => void;
+  examineWord: (word: string) => Promise<WordVerdict | null>;
+  onTyped: () => void;
   onDragRegions: (facts: DragRegions) => void;
   onFormPosted: (address: string) => void;
   report: ReportError;
@@ -35,6 +38,8 @@ export function createPageObservations(deps: PageObservationsDeps) {
     contextMenu: source<ContextMenuFacts>(),
   };
   let title = '';
+  let clickedFrame = '';
+  let latestMenu = 0;
 
   function takeInput(type: InputType, isRepeat: boolean, command: string | null) {
     const isInjected = input.noteArrived(type, command);
@@ -42,11 +47,23 @@ export function createPageObservations(deps: PageObservationsDeps) {
     if (isClick) focus.noteClick();
     onInput();
     if (type === 'keyDown') events.input.emit({ type: 'rawKeyDown', isRepeat, isInjected });
+    if (type === 'keyDown' && !isInjected) deps.onTyped();
     events.input.emit({ type, isRepeat, isInjected });
     if (isClick) onClickTold();
   }
 
-  function completeContextMenu({ isEditable, selection, hasText, ...rest }: ContextMenuFact): ContextMenuFacts {
+  /** A misspelled word takes a moment to be judged. Meanwhile the person may have clicked elsewhere. */
+  async function takeContextMenu({ word, ...facts }: ContextMenuFact, frameId: string) {
+    const menu = ++latestMenu;
+    clickedFrame = frameId;
+    const verdict = word === '' ? null : await deps.examineWord(word);
+    if (menu !== latestMenu) return;
+    const spelling = { misspelledWord: verdict ? word : '', suggestions: verdict?.suggestions ?? [] };
+    events.contextMenu.emit({ ...completeContextMenu(facts), ...spelling });
+  }
+
+  type MenuFacts = Omit<ContextMenuFact, 'word'>;
+  function completeContextMenu({ isEditable, selection, hasText, ...rest }: MenuFacts) {
     const canCut = isEditable && selection !== '';
     const can = { undo: isEditable, redo: isEditable, cut: canCut, copy: selection !== '', paste: isEditable };
     return {
@@ -62,6 +79,10 @@ export function createPageObservations(deps: PageObservationsDeps) {
     events,
     get title() {
       return title;
+    },
+    /** Where the last right click was. */
+    get clickedFrame() {
+      return clickedFrame;
     },
     forgetTitle() {
       title = '';
@@ -85,7 +106,7 @@ export function createPageObservations(deps: PageObservationsDeps) {
         case 'zoom':
           return events.zoomAsked.emit(seen.facts.direction);
         case 'contextMenu':
-          return events.contextMenu.emit(completeContextMenu(seen.facts));
+          return void takeContextMenu(seen.facts, frameId).catch(report);
         case 'foreignAddress':
           return navigation.noteForeignAddress(seen.facts.address, frameId);
         case 'formPosted':

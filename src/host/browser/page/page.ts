@@ -82,6 +82,8 @@ export type CommonPageDeps = {
   developerTools: { open(page: Page): void; close(page: Page): void } | null;
   onProcessGone: (event: { page: Page; reason: GoneReason; exitCode: number }) => void;
   onDragRegions: PageObservationsDeps['onDragRegions'];
+  examineWord: PageObservationsDeps['examineWord'];
+  onTyped: () => void;
   onInput: (page: Page) => void;
   // The page got a key or a click, and the core has heard of it.
   onKeyTold: PageKeysDeps['onTold'];
@@ -217,6 +219,8 @@ export function createPage({ common, ...deps }: PageDeps) {
     keys,
     onInput: () => common.onInput(page),
     onClickTold: common.onClickTold,
+    examineWord: common.examineWord,
+    onTyped: common.onTyped,
     onDragRegions: common.onDragRegions,
     onFormPosted: (address) => windowVerdict.expectForm(address),
     report,
@@ -439,6 +443,12 @@ export function createPage({ common, ...deps }: PageDeps) {
     edit(command: EditCommand) {
       focus.bring();
       void focus.whileHere(() => input.edit(command));
+    },
+    replaceMisspelling(word: string) {
+      focus.bring();
+      void focus.whileHere(async () => {
+        if (await messages.selectWord(observations.clickedFrame)) await input.insertText(word);
+      });
     },
     copyImage: pictures.copy,
     async download(address: string) {

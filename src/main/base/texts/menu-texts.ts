@@ -75,6 +75,8 @@ export const menuTexts = {
   'ctx.paste': { id: 'Tempel', en: 'Paste' },
   'ctx.selectAll': { id: 'Pilih semua', en: 'Select all' },
   'ctx.copyLink': { id: 'Salin alamat tautan', en: 'Copy link address' },
+  'ctx.addToDictionary': { id: 'Tambahkan ke kamus', en: 'Add to dictionary' },
+  'ctx.noSuggestions': { id: 'Tidak ada saran ejaan', en: 'No spelling suggestions' },
   'ctx.openLink': { id: 'Buka tautan di browser', en: 'Open link in browser' },
   'ctx.inspect': { id: 'Periksa elemen', en: 'Inspect element' },
   'ctx.copyImage': { id: 'Salin gambar', en: 'Copy image' },

@@ -30,6 +30,7 @@ const SHOWN_SETTINGS = {
   notifications: ['enabled', 'sound', 'showPreview'],
   doNotDisturb: ['enabled', 'scheduleEnabled'],
   hibernation: ['enabled', 'afterMinutes'],
+  spellcheck: ['enabled'],
   updates: ['auto', 'notifyOs'],
   ai: ['enabled', 'notifyOnCommand', 'forwardIncoming', 'sendPerMinute', 'sendPerHour'],
   appearance: ['accent', 'density', 'reduceMotion'],

@@ -13,6 +13,7 @@ import type { UiPartsOf } from '../../base/ui-parts/ui-parts';
 export type AppPartDeps = {
   info: AppInfo;
   hasTray: () => boolean;
+  spellLanguages: () => readonly string[];
   /** Both ask the user first where something is unfinished. */
   quit: () => void;
   relaunch: () => void;
@@ -30,7 +31,7 @@ export function appPart(deps: AppPartDeps): UiPartsOf<'app' | 'system'> {
   return {
     app: {
       requests: {
-        'app:info': () => ({ ...deps.info, hasTray: deps.hasTray() }),
+        'app:info': () => ({ ...deps.info, hasTray: deps.hasTray(), spellLanguages: deps.spellLanguages() }),
         // The answer must leave before the page that waits for it is closed.
         'app:quit': () => void timers.after(0, deps.quit),
         'app:relaunch': () => void timers.after(0, deps.relaunch),

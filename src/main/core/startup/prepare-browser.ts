@@ -4,13 +4,14 @@ import type { TestOverrides } from '../../base/development/test-overrides';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
 import { registerAppSchemePrivileges } from '../../desktop/app-pages/page-server';
+import { applySpellCheck } from '../../desktop/spelling/spell-check';
 import { applyLook } from '../../desktop/window/theme-colors';
 import { disableDnsPrefetch } from '../../privacy/network/platform/dns-prefetch';
 import { installGlobalHardening } from '../../services/views/hardening/page-hardening';
 import { allowLocalRelay, turnOffOcclusion } from './browser-features';
 
 export type PrepareBrowserDeps = {
-  host: Pick<Host, 'app' | 'secrets' | 'theme'>;
+  host: Pick<Host, 'app' | 'secrets' | 'spelling' | 'theme'>;
   environment: Readonly<Record<string, string | undefined>>;
   overrides: Pick<TestOverrides, 'plaintextSecrets'>;
   settings: Pick<SettingsService, 'get'>;
@@ -27,8 +28,9 @@ export function prepareBrowser({
   hasOwnServer,
   log,
 }: PrepareBrowserDeps): void {
-  const { app, secrets, theme } = host;
+  const { app, secrets, spelling, theme } = host;
   applyLook(settings.get(), theme); // for the window's first frame
+  applySpellCheck(settings.get(), spelling);
   if (!settings.get().hardwareAcceleration) app.disableHardwareAcceleration();
   if (overrides.plaintextSecrets) {
     log.warn('UJI: rahasia disegel dengan kunci uji');

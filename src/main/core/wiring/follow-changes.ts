@@ -7,6 +7,7 @@ import type { Unsubscribe } from '../../../shared/base/event';
 import { resolveKeepSignedIn } from '../../../shared/services/service-options';
 import { t } from '../../base/texts/texts';
 import type { Push } from '../../base/ui-parts/event-pusher';
+import { applySpellCheck } from '../../desktop/spelling/spell-check';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import { applyLook, currentThemeColors } from '../../desktop/window/theme-colors';
 import { ownerBlocks } from '../../online/owner/contract';
@@ -22,7 +23,7 @@ import type { Core } from './create-core';
 import type { DesktopParts } from './desktop-parts';
 
 export type FollowChangesDeps = {
-  host: Pick<Host, 'theme' | 'closeAbovePages' | 'onOpenedAbovePages' | 'setTooltip'>;
+  host: Pick<Host, 'theme' | 'closeAbovePages' | 'onOpenedAbovePages' | 'setTooltip' | 'spelling'>;
   userData: string;
   core: Core;
   features: Features;
@@ -50,6 +51,7 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
 
   function settingsChanged(next: Settings, previous: Settings) {
     applyLook(next, host.theme);
+    applySpellCheck(next, host.spelling);
     if (next.theme !== previous.theme) applyColors();
     if (next.language !== previous.language) desktop.rebuildMenu();
     const isTrayChanged =
@@ -102,6 +104,7 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
   );
   const ends = [
     settings.onChange(settingsChanged),
+    host.spelling.onLanguagesChanged(() => applySpellCheck(settings.get(), host.spelling)),
     host.theme.onChanged(() => {
       if (settings.get().theme === 'system') applyColors();
     }),

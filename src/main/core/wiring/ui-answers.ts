@@ -26,7 +26,7 @@ import type { Core } from './create-core';
 import type { DesktopParts } from './desktop-parts';
 
 export type UiAnswersDeps = {
-  host: Pick<Host, 'setTooltip'>;
+  host: Pick<Host, 'setTooltip' | 'spelling'>;
   core: Core;
   features: Pick<Features, 'lock' | 'privacyScreen' | 'network'>;
   featureUiParts: FeatureUiParts;
@@ -50,6 +50,7 @@ export function createUiAnswers(deps: UiAnswersDeps) {
     ...appPart({
       info,
       hasTray: desktop.tray.exists,
+      spellLanguages: () => deps.host.spelling.languages,
       quit,
       relaunch,
       timers,

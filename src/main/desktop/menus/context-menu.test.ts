@@ -14,6 +14,8 @@ const plain: ContextMenuFacts = {
   hasImage: false,
   selection: '',
   isEditable: false,
+  misspelledWord: '',
+  suggestions: [],
   can: { undo: false, redo: false, cut: true, copy: true, paste: true, delete: true, selectAll: true },
 };
 const SERVICE: ContextMenuOptions = { lang: 'en', allowLinks: true, allowInspect: false };
@@ -25,6 +27,7 @@ const describe = (entries: readonly MenuEntry[]) =>
   );
 
 const EDITING = '(Undo) (Redo) - Cut Copy Paste - Select all';
+const misspelled = { isEditable: true, misspelledWord: 'teh', suggestions: [...'12345678'] };
 const IMAGE = { mediaType: 'image', hasImage: true } as const;
 
 const menus: Array<[string, Partial<ContextMenuFacts>, Partial<ContextMenuOptions>, string]> = [
@@ -32,7 +35,13 @@ const menus: Array<[string, Partial<ContextMenuFacts>, Partial<ContextMenuOption
   ['plain text, for developers', {}, { allowInspect: true }, 'Inspect element'],
   ['a blank selection', { selection: ' \n' }, {}, ''],
   ['a selection', { selection: 'hi' }, {}, 'Copy'],
-  ['a field', { isEditable: true }, {}, EDITING],
+  ['a misspelled word', misspelled, {}, `1 2 3 4 5 Add to dictionary - ${EDITING}`],
+  [
+    'a word nobody knows',
+    { ...misspelled, suggestions: [] },
+    {},
+    `(No spelling suggestions) Add to dictionary - ${EDITING}`,
+  ],
   ['a link to write to', { linkUrl: 'mailto:a@b.example' }, {}, ''],
   [
     'a picture in a link',

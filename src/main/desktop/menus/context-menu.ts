@@ -7,6 +7,7 @@ import { contextDownloadAllowed } from '../../services/catalog/context-download'
 import type { ContextMenuActions } from '../../services/views/views-deps';
 import { tidySeparators } from './tidy-separators';
 
+const MAX_SUGGESTIONS = 5;
 const SEPARATOR: MenuEntry = { type: 'separator' };
 
 export type ContextMenuOptions = {
@@ -27,6 +28,18 @@ export function buildContextMenu(
     run,
     isEnabled,
   });
+
+  function spelling(): MenuEntry[] {
+    const { misspelledWord, suggestions } = facts;
+    if (!facts.isEditable || !misspelledWord) return [];
+    const words = suggestions.slice(0, MAX_SUGGESTIONS).map((word): MenuEntry => {
+      return { label: word, run: () => actions.replaceMisspelling(word) };
+    });
+    return [
+      ...(words.length > 0 ? words : [item('ctx.noSuggestions', () => {}, false)]),
+      item('ctx.addToDictionary', () => actions.addToDictionary(misspelledWord)),
+    ];
+  }
 
   function link(): MenuEntry[] {
     const { linkUrl } = facts;
@@ -64,6 +77,6 @@ export function buildContextMenu(
   }
 
   const inspector = allowInspect ? [item('ctx.inspect', actions.inspect)] : [];
-  const groups = [link(), picture(), editing(), inspector];
+  const groups = [spelling(), link(), picture(), editing(), inspector];
   return tidySeparators(groups.flatMap((group) => [...group, SEPARATOR]));
 }

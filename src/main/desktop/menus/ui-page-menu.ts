@@ -1,11 +1,11 @@
-// The right click in the main window's own page: editing. Links there are the application's buttons.
+// The right click in the main window's own page: editing and spelling. Links there are the application's buttons.
 import type { Host, Page, Window } from '../../../host/api';
 import type { Lang } from '../../../shared/base/language';
 import type { ContextMenuActions } from '../../services/views/views-deps';
 import { buildContextMenu } from './context-menu';
 
 export type UiPageMenuDeps = {
-  host: { app: Pick<Host['app'], 'hasDeveloperTools'> } & Pick<Host, 'createMenu'>;
+  host: { app: Pick<Host['app'], 'hasDeveloperTools'> } & Pick<Host, 'createMenu' | 'spelling'>;
   lang: () => Lang;
 };
 
@@ -13,6 +13,8 @@ const nothing = () => {};
 
 export function followUiPageMenu(page: Page, window: Window, { host, lang }: UiPageMenuDeps) {
   const actions: ContextMenuActions = {
+    replaceMisspelling: (word) => page.replaceMisspelling(word),
+    addToDictionary: (word) => host.spelling.addWord(word),
     undo: () => page.edit('undo'),
     redo: () => page.edit('redo'),
     cut: () => page.edit('cut'),

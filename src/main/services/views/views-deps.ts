@@ -28,7 +28,10 @@ import type { CaptureContext } from './capture/capture-facts';
 import type { HookRunner } from './hooks/hook-runner';
 
 export type ViewsDeps = {
-  host: Pick<Host, 'app' | 'createView' | 'session' | 'createMenu' | 'showNotice' | 'dialogs' | 'clipboard'>;
+  host: Pick<
+    Host,
+    'app' | 'createView' | 'session' | 'createMenu' | 'showNotice' | 'dialogs' | 'clipboard' | 'spelling'
+  >;
   log: Logger;
   timers: Timers;
   /** The time of day in milliseconds. */
@@ -87,6 +90,8 @@ export type ScreenShare = {
 };
 
 export type ContextMenuActions = {
+  replaceMisspelling(word: string): void;
+  addToDictionary(word: string): void;
   copyImage(address: string): void;
   downloadUrl(address: string): void;
   copyText(text: string): void;

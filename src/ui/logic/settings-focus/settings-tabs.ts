@@ -19,7 +19,7 @@ const TABS: Partial<Record<SettingsSection, readonly SettingsTab[]>> = {
   ],
   general: [
     tab('general', 'language', 'launchAtStartup', 'startMinimized', 'closeToTray', 'restoreLast', 'downloads'),
-    tab('system', 'globalShortcut', 'hardwareAcceleration'),
+    tab('system', 'globalShortcut', 'spellcheck', 'hardwareAcceleration'),
   ],
   appearance: [
     tab('theme', 'theme', 'accent'),

@@ -46,6 +46,8 @@ export function createContextMenu(deps: ContextMenuDeps) {
         host.clipboard.writeText(text);
         say('toast.copied');
       },
+      replaceMisspelling: (word) => page.replaceMisspelling(word),
+      addToDictionary: (word) => host.spelling.addWord(word),
       undo: () => page.edit('undo'),
       redo: () => page.edit('redo'),
       cut: () => page.edit('cut'),

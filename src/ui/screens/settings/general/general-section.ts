@@ -60,6 +60,12 @@ export const generalSection: SectionScreen = {
       keywords: ['pintasan', 'pintasan global', 'shortcut', 'global shortcut', 'hotkey', 'keyboard', 'tombol'],
     },
     {
+      id: 'general.spellcheck',
+      title: 'settings.general.spellcheck',
+      description: 'settings.general.spellcheckBody',
+      keywords: ['ejaan', 'spelling', 'spellcheck', 'typo', 'salah ketik', 'kamus', 'dictionary'],
+    },
+    {
       id: 'general.hardwareAcceleration',
       title: 'settings.general.hardwareAcceleration',
       description: 'settings.general.hardwareAccelerationBody',

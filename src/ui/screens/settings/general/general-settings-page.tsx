@@ -15,6 +15,7 @@ import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
 import { AcceleratorRecorder } from './accelerator-recorder';
 import { CloseToTraySetting } from './close-to-tray-setting';
+import { SpellCheckSetting } from './spell-check-setting';
 
 /** The running application still uses the value that it started with. */
 const needsRestart = ({ hwAccelAtBoot, settings }: AppState) =>
@@ -132,6 +133,9 @@ function GeneralInputAndAdvancedSettings() {
             </>
           )}
         </SwitchSetting>
+      </SettingsSection>
+      <SettingsSection title={t('settings.general.typing')}>
+        <SpellCheckSetting />
       </SettingsSection>
       <SettingsSection title={t('settings.general.advanced')}>
         <SwitchSetting

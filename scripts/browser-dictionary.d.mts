@@ -1,0 +1,1 @@
+export function makeBrowserDictionary(dictionary: { affixes: Buffer; words: Buffer }): Buffer;

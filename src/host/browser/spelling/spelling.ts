@@ -1,0 +1,98 @@
+// The browser marks misspelled words by itself, in all pages alike. Here it learns in which languages, before its start
+// from its own file of settings, and later from its settings page.
+import { existsSync, mkdirSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+import type { Spelling } from '../../api';
+import { attempt } from '../../attempt';
+import type { ReportError } from '../../events';
+import type { Engine } from '../engine';
+import { writeNote } from '../own-files';
+import { changeBrowserSettings } from './browser-settings';
+import type { Dictionaries } from './dictionaries';
+import type { Suggestions, WordVerdict } from './suggestions';
+
+export type SpellingDeps = {
+  engine: () => Pick<Engine, 'isRunning' | 'protocol'>;
+  profileFolder: string;
+  dictionaries: Dictionaries;
+  suggestions: Pick<Suggestions, 'examine' | 'prepare'>;
+  report: ReportError;
+};
+type Preferences = {
+  browser?: { enable_spellchecking?: boolean };
+  spellcheck?: { dictionaries?: readonly string[] };
+};
+
+export function createSpelling({ engine, profileFolder, dictionaries, suggestions, report }: SpellingDeps) {
+  const settingsFile = join(profileFolder, 'Default', 'Preferences');
+  const ownWordsFile = join(profileFolder, 'Default', 'Custom Dictionary.txt');
+  const newWords = new Set<string>(); // the browser takes a moment to write them down
+  let languages: readonly string[] = [];
+  let latestChange: Promise<unknown> = Promise.resolve();
+
+  const change = (describe: () => string | null) => {
+    latestChange = latestChange.then(async () => {
+      const expression = describe();
+      if (expression && engine().isRunning) await changeBrowserSettings(engine(), expression).catch(report);
+    });
+  };
+
+  /** Only the last of several quick changes opens the settings page. */
+  function tellBrowser() {
+    const wanted = languages;
+    change(() => {
+      if (wanted !== languages) return null;
+      const set = (name: string, value: unknown) =>
+        `new Promise((done) => chrome.settingsPrivate.setPref('${name}', ${JSON.stringify(value)}, '', done))`;
+      return `Promise.all([${set('browser.enable_spellchecking', wanted.length > 0)}, ${set('spellcheck.dictionaries', wanted)}])`;
+    });
+  }
+
+  const isOwnWord = (word: string) =>
+    newWords.has(word) || (existsSync(ownWordsFile) && readFileSync(ownWordsFile, 'utf8').split('\n').includes(word));
+
+  const spelling: Spelling = Object.freeze({
+    get languages() {
+      return dictionaries.list();
+    },
+    onLanguagesChanged: dictionaries.onArrived,
+    check(wanted) {
+      if (isDeepStrictEqual(wanted, languages)) return;
+      languages = [...wanted];
+      if (!engine().isRunning) return;
+      dictionaries.place(languages);
+      tellBrowser();
+    },
+    addWord(word) {
+      newWords.add(word);
+      change(() => `chrome.languageSettingsPrivate.addSpellcheckWord(${JSON.stringify(word)})`);
+    },
+  });
+
+  return Object.freeze({
+    spelling,
+    /** While no browser runs, which would write over it. */
+    prepareProfile() {
+      dictionaries.place(languages);
+      attempt(() => {
+        const known: Preferences = existsSync(settingsFile) ? JSON.parse(readFileSync(settingsFile, 'utf8')) : {};
+        const isOn = languages.length > 0;
+        const present = [known.browser?.enable_spellchecking, known.spellcheck?.dictionaries];
+        if (isDeepStrictEqual(present, [isOn, languages])) return;
+        mkdirSync(dirname(settingsFile), { recursive: true });
+        const browser = { ...known.browser, enable_spellchecking: isOn };
+        const spellcheck = { ...known.spellcheck, dictionaries: languages };
+        writeNote(settingsFile, JSON.stringify({ ...known, browser, spellcheck }));
+      }, report);
+    },
+    noteTyping() {
+      if (languages.length > 0) suggestions.prepare(languages);
+    },
+    /** Null: the word is right, or nobody knows. */
+    async examine(word: string): Promise<WordVerdict | null> {
+      if (languages.length === 0 || isOwnWord(word)) return null;
+      return suggestions.examine(word, languages);
+    },
+  });
+}

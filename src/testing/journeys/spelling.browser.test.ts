@@ -1,0 +1,115 @@
+// A person types in a service: misspelled words are underlined, and a right click on one mends it.
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { PNG } from 'pngjs';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { makeBrowserDictionary } from '../../../scripts/browser-dictionary.mjs';
+import { type Application, prepareApplication } from '../desk/application';
+import { startSite, type TestSite } from '../fixtures/test-sites';
+
+const ID = 'custom-00000a';
+const FONT = '24px monospace';
+const LETTERS = [...'abcdefghijklmnopqrstuvwxyz'];
+/** So many that the browser's file needs its widest tables. */
+const MANY_WORDS = LETTERS.flatMap((one) => LETTERS.flatMap((two) => LETTERS.map((three) => `zz${one}${two}${three}`)));
+const DICTIONARIES = {
+  id: ['SET ISO8859-1\nPFX m Y 1\nPFX m 0 me .\n', ['nulis/m', 'apakah']],
+  'en-US': [
+    'SET UTF-8\nTRY esianrtolcdugmphbyfvkwz\nSFX S Y 1\nSFX S 0 s .\n',
+    ['world/S', 'hello', 'voilà', ...MANY_WORDS],
+  ],
+} as const;
+
+let app: Application;
+let site: TestSite;
+beforeAll(async () => {
+  site = await startSite(
+    'Notes',
+    `<style>textarea{display:block;width:100%;height:200px;box-sizing:border-box;border:0;padding:0;font:${FONT};background:#fff;color:#000}</style>
+    <textarea autofocus></textarea>`,
+  );
+  app = await prepareApplication({ services: [{ id: ID, type: 'custom', name: 'Notes', url: site.url }] });
+  const folder = join(app.appFolder, 'resources/dictionaries');
+  mkdirSync(folder);
+  for (const [language, [affixes, words]] of Object.entries(DICTIONARIES)) {
+    const files = { affixes: Buffer.from(affixes), words: Buffer.from([words.length, ...words].join('\n')) };
+    writeFileSync(join(folder, `${language}.aff`), files.affixes);
+    writeFileSync(join(folder, `${language}.dic`), files.words);
+    writeFileSync(join(folder, `${language}.bdic`), makeBrowserDictionary(files));
+  }
+  await app.start();
+});
+afterAll(() => Promise.all([app?.stop(), site.stop()]));
+
+const soon = (read: () => unknown) => expect.poll(read, { timeout: 20_000 });
+const shell = () => app.pages().find((page) => page.url().startsWith('isolated-app:'))!;
+const field = async () => (await app.pageOf(ID)).locator('textarea');
+const text = async () => (await field()).inputValue();
+const choose = (entry: string) => shell().getByRole('menuitem', { name: entry }).click();
+
+/** Which words of the field's one line are underlined in red. */
+async function markedWords() {
+  const page = await app.pageOf(ID);
+  const { width, height, data } = PNG.sync.read(await page.screenshot());
+  const isRed = (at: number) => data[at]! > 180 && data[at + 1]! < 110 && data[at + 2]! < 110;
+  const redIn = (left: number, right: number) => {
+    let count = 0;
+    for (let y = 0; y < height; y++) for (let x = left; x < right; x++) if (isRed((y * width + x) * 4)) count++;
+    return count;
+  };
+  const letter = await letterWidth();
+  return [...(await text()).matchAll(/\S+/g)]
+    .filter(({ 0: word, index }) => redIn(Math.ceil(index * letter), Math.floor((index + word.length) * letter)) > 8)
+    .map(([word]) => word);
+}
+
+const letterWidth = async () =>
+  (await app.pageOf(ID)).evaluate<number>(
+    `Object.assign(document.createElement('canvas').getContext('2d'), { font: '${FONT}' }).measureText('x').width`,
+  );
+
+/** With the desktop's own mouse: a page's menu opens for nobody else. */
+async function rightClick(word: string) {
+  const place = { x: ((await text()).indexOf(word) + word.length / 2) * (await letterWidth()), y: 20 };
+  await (await field()).click({ button: 'right', position: place });
+}
+
+test('misspelled words are underlined, and a right click mends them', async () => {
+  await soon(async () => (await app.pageOf(ID)).evaluate('document.hasFocus()')).toBe(true);
+  await app.xdotool('type', '--delay', 30, 'wrold menulis worlds apakha zzxqj gggggggg ');
+  await soon(markedWords).toEqual(['wrold', 'apakha', 'gggggggg']);
+
+  await rightClick('wrold');
+  await choose('world');
+  await soon(text).toBe('world menulis worlds apakha zzxqj gggggggg ');
+  await rightClick('apakha');
+  await choose('apakah');
+  await soon(text).toBe('world menulis worlds apakah zzxqj gggggggg ');
+  await rightClick('gggggggg');
+  await shell().getByRole('menuitem', { name: 'No spelling suggestions' }).waitFor();
+  await choose('Add to dictionary');
+  await soon(markedWords).toEqual([]);
+  await rightClick('gggggggg');
+  await shell().getByRole('menuitem', { name: 'Select all' }).waitFor();
+  expect(await shell().getByRole('menuitem', { name: 'Add to dictionary' }).count()).toBe(0);
+  await app.xdotool('key', 'Escape');
+});
+
+test('the chosen languages count at once in open pages', async () => {
+  await app.ui.getByTestId('sidebar-settings').click();
+  await app.ui.getByRole('tab', { name: 'System' }).click();
+  const languages = app.ui.getByRole('group', { name: /Spell check languages/ });
+  await soon(() => languages.getByRole('button').allTextContents()).toEqual(['Bahasa Indonesia', 'English (US)']);
+  await languages.getByRole('button', { name: 'Bahasa Indonesia' }).click();
+  await app.ui.keyboard.press('Escape');
+  await (await field()).click();
+  // The browser looks only at what is typed from then on.
+  const typeAnew = async () => {
+    await app.xdotool('key', 'ctrl+a');
+    await app.xdotool('type', '--delay', 30, 'menulis worlds ');
+    await pause(500);
+    return markedWords();
+  };
+  await soon(typeAnew).toEqual(['menulis']);
+});
