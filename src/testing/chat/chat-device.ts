@@ -5,9 +5,9 @@ import type { EngineEventName, EngineEventParams, EngineMethod, EngineParams } f
 import type { ChatAccount } from './chat-account';
 import { type EngineProcess, spawnEngine } from './engine-process';
 
-export type ChatDevice = ReturnType<typeof createChatDevice>;
-export type ChatDeviceOptions = {
-  account: ChatAccount;
+export type ChatDevice = ReturnType<typeof createChatDevice<ChatAccount>>;
+export type ChatDeviceOptions<Account> = {
+  account: Account;
   folder: string;
   endpoint: EngineParams<'init'>['endpoint'];
   faults: unknown[];
@@ -15,7 +15,12 @@ export type ChatDeviceOptions = {
 
 export const newMessageId = () => randomBytes(16).toString('hex');
 
-export function createChatDevice({ account, folder, endpoint, faults }: ChatDeviceOptions) {
+export function createChatDevice<Account extends Pick<ChatAccount, 'id' | 'getToken'>>({
+  account,
+  folder,
+  endpoint,
+  faults,
+}: ChatDeviceOptions<Account>) {
   const opening = {
     db_path: join(folder, 'hv.db'),
     db_key_hex: randomBytes(32).toString('hex'),

@@ -11,7 +11,10 @@ type ChatRequest = RequestOf<'chatSession' | 'chatAccounts' | 'chatDrafts'>;
 type Value<Channel extends ChatRequest> =
   Extract<Answer<Channel>, { ok: true }> extends { value: infer Given } ? Given : never;
 
-export function chatOf(app: Application) {
+/** For a release the test has no server at hand, and can invite nobody. */
+type Chatting = Pick<Application, 'ui' | 'appFolder'> & Partial<Pick<Application, 'server'>>;
+
+export function chatOf(app: Chatting) {
   const ask = <Channel extends ChatRequest>(channel: Channel, ...args: CallArguments<Channel>) =>
     invoke<Answer<Channel>>(app, channel, ...args);
   const accounts = async () => (await ask('hvchat:readAccounts')).accounts;
@@ -52,7 +55,7 @@ export function chatOf(app: Application) {
     },
     /** Makes an account on the server that may chat; it is not on this computer yet. */
     invite(name: string) {
-      const { accounts, chat } = app.server.server;
+      const { accounts, chat } = app.server!.server;
       const { id } = accounts.create({ email: `${name.toLowerCase()}@example.org`, name });
       chat.beta.invite(id);
       return id;

@@ -1,11 +1,21 @@
 // Halvana as people get it: releases made by the release script and served by the local server, and a computer whose
 // person starts the file.
 import { execFile, spawn } from 'node:child_process';
-import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import type { UpdateStatus } from '../../shared/online/update-status';
+import { findFreePort } from '../fixtures/network/real-proxies';
 import { startTestServer } from '../fixtures/test-server';
 import { killAll, writeOpener, writeUserData } from './application';
 import { attachInspector, type Inspector, writeOpenBrowser } from './inspector';
@@ -20,8 +30,11 @@ export const OLD = imageName('0.5.6');
 
 export type Vendor = Awaited<ReturnType<typeof startVendor>>;
 
-/** People have its first release, 0.5.6. The feed offers nothing until the next `release`. */
-export async function startVendor() {
+/**
+ * People have its first release, 0.5.6. The feed offers nothing until the next `release`. With `givesServer` each release
+ * brings its own server, and the vendor's is not used.
+ */
+export async function startVendor({ givesServer = false } = {}) {
   const server = await startTestServer();
   const folder = mkdtempSync(join(tmpdir(), 'halvana-releases-'));
   const keys = join(folder, 'keys');
@@ -30,7 +43,16 @@ export async function startVendor() {
     promisify(execFile)(process.execPath, [join(root, 'scripts/release.mjs'), ...words], { cwd: root });
   const makeKeys = () => run('keys', keys);
   const release = (version: string, ...words: string[]) =>
-    run('--keys', keys, '--server', server.origin, '--version', version, '--to', feed, ...words);
+    run(
+      '--keys',
+      keys,
+      ...(givesServer ? [] : ['--server', server.origin]),
+      '--version',
+      version,
+      '--to',
+      feed,
+      ...words,
+    );
 
   await makeKeys();
   await release('0.5.6', '--to', folder);
@@ -59,6 +81,9 @@ export async function prepareReleasedApplication({ server, oldImage }: Vendor, e
   desktop.start('openbox', []);
   const userData = join(desktop.environment['XDG_CONFIG_HOME']!, 'Halvana');
   writeUserData(userData, {});
+  const serverFolder = `${userData} Server`;
+  mkdirSync(serverFolder, { mode: 0o700 });
+  writeFileSync(join(serverFolder, 'port'), String(await findFreePort())); // the usual one may be the developer's
   const env = {
     ...desktop.environment,
     XDG_CACHE_HOME: join(home, '.cache'),
@@ -103,6 +128,10 @@ export async function prepareReleasedApplication({ server, oldImage }: Vendor, e
     desktop,
     apps,
     userData,
+    /** Of its own server. */
+    serverFolder,
+    /** All processes of the application are found by it. */
+    appFolder: join(home, '.cache'),
     get ui() {
       return inspector!.ui;
     },

@@ -6,7 +6,7 @@ import { until } from './private-desktop';
 type Setup = Omit<ApplicationSetup, 'server' | 'isAttached'>;
 
 /** Asks the core as the window's page does. */
-export const invoke = <Answer = unknown>({ ui }: Application, channel: string, ...values: unknown[]) =>
+export const invoke = <Answer = unknown>({ ui }: Pick<Application, 'ui'>, channel: string, ...values: unknown[]) =>
   ui.evaluate<Answer>(`window.hv.invoke(...${JSON.stringify([channel, ...values])})`);
 
 /** Signs in, with the code allowed on the portal, and waits until the hub has this computer's link. */
