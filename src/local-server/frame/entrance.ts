@@ -21,10 +21,11 @@ export function createEntrance(server: Server, readKey: () => KeyObject) {
   }
 
   return createServer((socket) => {
-    socket.on('error', () => socket.destroy());
-    socket.setTimeout(HEADERS_MS, () => socket.destroy());
+    const giveUp = () => void socket.destroy();
+    socket.on('error', giveUp);
+    socket.setTimeout(HEADERS_MS, giveUp);
     socket.once('readable', () => {
-      socket.setTimeout(0);
+      socket.setTimeout(0, giveUp); // takes it back
       const head: Buffer | null = socket.read(1);
       if (head) socket.unshift(head);
       if (head?.[0] === TLS_HANDSHAKE) (tls ??= openTls()).emit('connection', socket);

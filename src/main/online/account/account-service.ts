@@ -82,7 +82,7 @@ export function createAccount(deps: AccountDeps) {
   const isLinux = app.platform === 'linux';
   let isStopped = false;
 
-  const text = (key: AccountTextKey) => accountText(deps.lang(), key);
+  const text = (key: AccountTextKey) => accountText(deps.lang(), key, { server: new URL(deps.urls.api).host });
   const unlessStopped = (run: () => void) => () => (isStopped ? undefined : run());
   const timers: Timers = {
     monotonicMs: deps.timers.monotonicMs,

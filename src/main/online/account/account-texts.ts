@@ -5,8 +5,8 @@ const ACCOUNT_TEXTS = {
   alreadySignedIn: { id: 'Anda sudah masuk ke akun Halvana.', en: 'You’re already signed in to Halvana.' },
   notSignedIn: { id: 'Masuk ke akun Halvana dulu.', en: 'Sign in to your Halvana account first.' },
   offline: {
-    id: 'Tidak bisa terhubung ke Halvana. Periksa koneksi internet lalu coba lagi.',
-    en: 'Can’t reach Halvana. Check your internet connection and try again.',
+    id: 'Server Halvana di {server} tidak menjawab. Coba lagi sebentar lagi.',
+    en: 'The Halvana server at {server} doesn’t answer. Try again in a moment.',
   },
   secureStorage: {
     id: 'Komputer ini tidak menyediakan penyimpanan kunci aman, jadi login tidak bisa disimpan dengan aman.',

@@ -22,6 +22,7 @@ export type HubStatusDeps = {
 const isoOrNull = (ms: number | null) => (ms === null ? null : new Date(ms).toISOString());
 
 export function createHubStatus({ hubUrl, link, device, hub, aiGate, lang, quiet }: HubStatusDeps) {
+  const server = new URL(hubUrl).host;
   const changed = createListeners<HubStatus>(quiet, 'pendengar status hub melempar error');
   let lastTold = '';
 
@@ -34,7 +35,7 @@ export function createHubStatus({ hubUrl, link, device, hub, aiGate, lang, quiet
       device: paired && Object.freeze({ ...paired }),
       lastConnectedAt: isoOrNull(lastConnectedAt),
       disconnectedAt: isConnected ? null : isoOrNull(disconnectedAt),
-      lastError: error && hubText(lang(), error.key, error.params),
+      lastError: error && hubText(lang(), error.key, { ...error.params, server }),
       nextRetryAt: isoOrNull(nextRetryAt),
       hubUrl,
       ...(isAccountInactive && { accountInactive: true }),

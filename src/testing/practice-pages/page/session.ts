@@ -38,7 +38,7 @@ export class Session {
   /** An answer that was begun waits in its chat, as a draft does. */
   readonly replies = new Map<Chat, Task>();
   readonly #name = document.title;
-  readonly #socket = new WebSocket(`ws://${location.host}/`);
+  readonly #socket = new WebSocket(`${location.origin.replace('http', 'ws')}/`);
   #screen!: Screen;
   #isSignedIn = false;
   #isDrawn = false;

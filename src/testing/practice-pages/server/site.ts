@@ -42,7 +42,9 @@ export async function serveSite({ kind, onLoad, onSocket }: SiteDeps) {
   const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const sockets = new WebSocketServer({
     server,
-    verifyClient: (client: { origin: string }) => client.origin === origin,
+    // Only its own documents, under whatever name they were asked for.
+    verifyClient: ({ origin, req }: { origin: string; req: IncomingMessage }) =>
+      URL.parse(origin)?.host === req.headers.host,
   });
   sockets.on('connection', onSocket);
 

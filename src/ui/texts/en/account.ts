@@ -28,7 +28,9 @@ export const account: typeof twin = {
     errors: {
       offline: {
         title: "Can't connect",
-        body: 'Check your internet connection, then try again. Your services stay saved on this computer.',
+        body: "{server} doesn't answer. Check the connection to it, then try again. Your services stay saved on this computer.",
+        bodyOwnServer:
+          "Halvana's server on this computer doesn't answer. Try again in a moment, or quit the app and open it again. Your services stay saved.",
       },
       access_denied: {
         title: 'Sign-in denied',

@@ -27,7 +27,9 @@ export const account = {
     errors: {
       offline: {
         title: 'Tidak bisa terhubung',
-        body: 'Periksa koneksi internet Anda, lalu coba lagi. Layanan Anda tetap tersimpan di komputer ini.',
+        body: '{server} tidak menjawab. Periksa koneksi ke server itu, lalu coba lagi. Layanan Anda tetap tersimpan di komputer ini.',
+        bodyOwnServer:
+          'Server Halvana di komputer ini tidak menjawab. Coba lagi sebentar lagi, atau tutup lalu buka lagi aplikasinya. Layanan Anda tetap tersimpan.',
       },
       access_denied: {
         title: 'Masuk ditolak',

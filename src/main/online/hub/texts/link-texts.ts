@@ -1,13 +1,11 @@
 // Why there is no link to the hub, as the status tells it.
-import { PRODUCTION_HUB_URL } from '../../../../shared/base/identifiers';
 import type { TextTable } from '../../../base/texts/text-lookup';
 
-const HUB_HOST = new URL(PRODUCTION_HUB_URL).hostname;
-
+/** `{server}` is the hub's address. */
 export const linkTexts = {
   'err.network': {
-    id: 'Tidak bisa terhubung ke server Halvana. Periksa koneksi internet; aplikasi akan mencoba lagi.',
-    en: "Can't reach the Halvana server. Check your internet connection; the app will retry.",
+    id: 'Server Halvana di {server} tidak menjawab. Aplikasi akan mencoba lagi.',
+    en: "The Halvana server at {server} doesn't answer. The app will retry.",
   },
   'err.goingAway': {
     id: 'Server Halvana sedang dimulai ulang. Menyambung ulang sebentar lagi…',
@@ -62,12 +60,12 @@ export const linkTexts = {
     en: 'The Halvana server address is not secure (not HTTPS). Connection cancelled.',
   },
   'err.proxy': {
-    id: `Proxy jaringan menolak koneksi ke server Halvana. Minta admin jaringan mengizinkan ${HUB_HOST}; aplikasi akan mencoba lagi.`,
-    en: `The network proxy refused the connection to the Halvana server. Ask your network admin to allow ${HUB_HOST}; the app will retry.`,
+    id: 'Proxy jaringan menolak koneksi ke server Halvana. Minta admin jaringan mengizinkan {server}; aplikasi akan mencoba lagi.',
+    en: 'The network proxy refused the connection to the Halvana server. Ask your network admin to allow {server}; the app will retry.',
   },
   'err.proxyAuth': {
-    id: `Proxy jaringan meminta login. Tambahkan login itu di pengaturan proxy komputer ini, atau minta admin jaringan mengizinkan ${HUB_HOST} tanpa login.`,
-    en: `The network proxy requires a login. Add it to this computer's proxy settings, or ask your network admin to allow ${HUB_HOST} without one.`,
+    id: 'Proxy jaringan meminta login. Tambahkan login itu di pengaturan proxy komputer ini, atau minta admin jaringan mengizinkan {server} tanpa login.',
+    en: "The network proxy requires a login. Add it to this computer's proxy settings, or ask your network admin to allow {server} without one.",
   },
   'err.tls': {
     id: 'Sertifikat keamanan server Halvana tidak bisa diverifikasi. Bila jaringan kantor memeriksa lalu lintas HTTPS, pastikan sertifikat CA kantor terpasang di sistem.',

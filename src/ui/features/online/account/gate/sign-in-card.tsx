@@ -74,10 +74,12 @@ export function SignInCard({ errorCode }: { errorCode: string | undefined }) {
 
 function ErrorCard({ code }: { code: GateErrorCode }) {
   const { t } = useAccountTranslator();
+  const server = useAppStore((state) => state.appInfo.portalHost ?? '');
+  const isOwnServer = code === 'offline' && server.startsWith('127.0.0.1:');
   const Icon = code === 'offline' ? WifiOff : code === 'account_deleted' ? UserX : CircleAlert;
   return (
     <Callout live tone={decideErrorTone(code)} icon={<Icon aria-hidden />} title={t(`gate.errors.${code}.title`)}>
-      {t(`gate.errors.${code}.body`)}
+      {t(isOwnServer ? 'gate.errors.offline.bodyOwnServer' : `gate.errors.${code}.body`, { server })}
     </Callout>
   );
 }
