@@ -67,7 +67,7 @@ test.each<[string, Way, RegExp]>([
     { tls: good, proxy: { certificate: unknown } },
     /certificate couldn't be verified/,
   ],
-  ['a proxy that wants a login', answering('407 Login'), /requires a login.*hub\.halvana\.example/],
+  ['a proxy that wants a login', answering('407 Login'), /requires a login.*127\.0\.0\.1:/],
   ['a proxy that refuses', answering('502 No'), /proxy refused/],
   ['a proxy that never stops talking', { proxy: { refusal: 'x'.repeat(20_000) } }, /proxy refused/],
 ])('%s is told, and the token goes nowhere', async (_, way, text) => {
