@@ -30,6 +30,7 @@ export function wireHub(deps: FeatureDeps): Feature<HubClient, 'hub'> {
     fetch: (address, options) => session().fetch(address, options),
     resolveProxy: (address) => session().resolveProxy(address),
     checkServer: app.checkServer,
+    lookup: app.lookup,
     tlsCa: () => session().trustedCaCertificates(),
     onSystemResume: (tell) =>
       createEndings([power.onResumed(() => tell('resume')), power.onScreenUnlocked(() => tell('unlock'))]).endAll,

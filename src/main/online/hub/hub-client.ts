@@ -40,8 +40,21 @@ const FRAME_MARGIN_BYTES = 1_024;
 const RECONNECT_GAP_MS = 60_000;
 
 export function createHubClient(deps: HubClientDeps, environment: Readonly<Record<string, string | undefined>>) {
-  const { hubUrl, appInfo, neighbours, secrets, fetch, resolveProxy, checkServer, tlsCa, lang, now, timers, log } =
-    deps;
+  const {
+    hubUrl,
+    appInfo,
+    neighbours,
+    secrets,
+    fetch,
+    resolveProxy,
+    checkServer,
+    lookup,
+    tlsCa,
+    lang,
+    now,
+    timers,
+    log,
+  } = deps;
   const timing = { ...DEFAULT_TIMING, ...deps.timing };
   const quiet = createQuietLog(log, now);
   const safe = createSafe(quiet);
@@ -75,6 +88,7 @@ export function createHubClient(deps: HubClientDeps, environment: Readonly<Recor
     userAgent: userAgentOf(appInfo),
     resolveProxy,
     checkServer,
+    lookup,
     tlsCa,
     timing,
     timers,

@@ -85,6 +85,8 @@ export type HubClientDeps = {
   resolveProxy?: Session['resolveProxy'];
   /** Rejects when the wrong program answers. */
   checkServer?: App['checkServer'];
+  /** Finds the hub, or the proxy on the way to it. */
+  lookup?: App['lookup'];
   /** The certificates of the authorities to trust, as PEM. */
   tlsCa(): readonly string[];
   onSystemResume: Follow<'resume' | 'unlock'>;

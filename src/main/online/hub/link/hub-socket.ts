@@ -4,6 +4,7 @@ import type { IncomingMessage } from 'node:http';
 import type { Socket } from 'node:net';
 import type { SecureContext } from 'node:tls';
 import type { ClientOptions, RawData, WebSocket } from 'ws';
+import type { NameLookup } from '../../../../host/api';
 import { attempt } from '../../../../shared/base/attempt';
 import { HUB_SUBPROTOCOL } from '../../../../shared/online/hub-contract';
 import type { QuietLog } from '../../../base/limits/quiet-log';
@@ -30,6 +31,7 @@ export type HubSocketOptions = {
   resolveProxy?: ((address: string) => Promise<string>) | undefined;
   /** Rejects when the wrong program answers on this computer. */
   checkServer?: ((socket: Socket) => Promise<void>) | undefined;
+  lookup?: NameLookup | undefined;
   /** Whom to trust. Only asked when something is encrypted; without an answer, Node's own list counts. */
   trust: () => SecureContext | undefined;
   timing: HubTiming;
@@ -167,7 +169,7 @@ export class HubSocket {
   }
 
   #clientSettings(rule: Exclude<ProxyRule, { kind: 'unsupported' }>): ClientOptions {
-    const { url, token, userAgent, timing, timers, checkServer, trust, log } = this.#options;
+    const { url, token, userAgent, timing, timers, checkServer, lookup, trust, log } = this.#options;
     const secureTarget = url.startsWith('wss:');
     const secureContext = secureTarget || (rule.kind !== 'direct' && rule.secure) ? trust() : undefined;
     const timeoutMs = timing.handshakeTimeoutMs;
@@ -177,6 +179,7 @@ export class HubSocket {
       maxPayload: MAX_MESSAGE_BYTES,
       perMessageDeflate: false,
       followRedirects: false,
+      lookup,
       ...(secureContext && { secureContext }),
     };
     if (rule.kind === 'direct') {
@@ -186,7 +189,16 @@ export class HubSocket {
     }
     log.info('tersambung ke hub lewat proxy', { conn: this.id, secure: rule.secure });
     const { signal } = this.#life;
-    const tunnel = tunnelConnection({ proxy: rule, secureTarget, userAgent, secureContext, timeoutMs, timers, signal });
+    const tunnel = tunnelConnection({
+      proxy: rule,
+      lookup,
+      secureTarget,
+      userAgent,
+      secureContext,
+      timeoutMs,
+      timers,
+      signal,
+    });
     // The types know only makers that answer at once.
     return { ...settings, createConnection: tunnel as never };
   }

@@ -1,7 +1,8 @@
 // Reaches the hub through a proxy (HTTP, HTTPS or SOCKS5). It sends no login but the one in the computer's settings.
-import { connect as connectTcp, isIP, isIPv6, type Socket } from 'node:net';
+import { connect as connectTcp, isIP, isIPv6, type Socket, type TcpSocketConnectOpts } from 'node:net';
 import { connect as connectTls, type SecureContext } from 'node:tls';
 import { SocksClient } from 'socks';
+import type { NameLookup } from '../../../../host/api';
 import type { Timers } from '../../../base/timing/timers';
 import type { ProxyServer } from './proxy-rule';
 import type { ConnectFailure } from './socket-end';
@@ -29,6 +30,7 @@ export function classifyConnectError(error: Error & { code?: unknown }): Connect
 
 export type TunnelOptions = {
   proxy: ProxyServer;
+  lookup: NameLookup | undefined;
   secureTarget: boolean;
   userAgent: string;
   /** Whom to trust, for the proxy and for the hub. */
@@ -62,7 +64,14 @@ const tlsTo = (host: string, secureContext: SecureContext | undefined) => ({
   servername: isIP(host) ? '' : host,
 });
 
-function socksConnection({ proxy, secureTarget, secureContext, timeoutMs, signal }: TunnelOptions): ConnectionMaker {
+function socksConnection({
+  proxy,
+  lookup,
+  secureTarget,
+  secureContext,
+  timeoutMs,
+  signal,
+}: TunnelOptions): ConnectionMaker {
   const { host, port, login } = proxy;
   async function open(target: { host: string; port?: number | string }): Promise<Socket> {
     try {
@@ -71,6 +80,7 @@ function socksConnection({ proxy, secureTarget, secureContext, timeoutMs, signal
         proxy: { type: 5, host, port, userId: login?.user, password: login?.password },
         destination: { host: target.host, port: Number(target.port || (secureTarget ? 443 : 80)) },
         timeout: timeoutMs,
+        socket_options: { lookup } as TcpSocketConnectOpts,
       });
       if (signal.aborted) socket.destroy();
       return secureTarget ? connectTls({ ...tlsTo(target.host, secureContext), socket }) : socket;
@@ -86,6 +96,7 @@ function socksConnection({ proxy, secureTarget, secureContext, timeoutMs, signal
 
 function connectConnection({
   proxy,
+  lookup,
   secureTarget,
   userAgent,
   secureContext,
@@ -97,8 +108,8 @@ function connectConnection({
     const { host } = target;
     const authority = `${isIPv6(host) ? `[${host}]` : host}:${target.port || (secureTarget ? 443 : 80)}`;
     const socket: Socket = proxy.secure
-      ? connectTls({ ...tlsTo(proxy.host, secureContext), port: proxy.port })
-      : connectTcp({ host: proxy.host, port: proxy.port });
+      ? connectTls({ ...tlsTo(proxy.host, secureContext), port: proxy.port, lookup })
+      : connectTcp({ host: proxy.host, port: proxy.port, lookup });
     let answer = Buffer.alloc(0);
     let isDone = false;
 

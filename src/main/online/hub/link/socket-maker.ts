@@ -6,7 +6,7 @@ import { HubSocket, type HubSocketOptions } from './hub-socket';
 
 export type SocketMakerDeps = Pick<
   HubSocketOptions,
-  'userAgent' | 'resolveProxy' | 'checkServer' | 'timing' | 'timers' | 'log'
+  'userAgent' | 'resolveProxy' | 'checkServer' | 'lookup' | 'timing' | 'timers' | 'log'
 > & {
   hubUrl: string;
   /** The certificates of the authorities to trust, as PEM. */
@@ -23,6 +23,7 @@ export function createSocketMaker({
   userAgent,
   resolveProxy,
   checkServer,
+  lookup,
   timing,
   timers,
   now,
@@ -49,6 +50,7 @@ export function createSocketMaker({
       userAgent,
       resolveProxy,
       checkServer,
+      lookup,
       trust,
       timing,
       timers,
