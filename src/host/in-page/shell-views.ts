@@ -67,6 +67,7 @@ const LOOKS: Record<ViewPlace['look'], string> = {
 
 const DIALOG_TRIES = 40;
 const DIALOG_PAUSE_MS = 50;
+const FULLSCREEN_LIMIT_MS = 500;
 
 export function createShellViews(tell: Tell): ShellFunctions {
   const views = new Map<number, ControlledFrame>();
@@ -100,17 +101,19 @@ export function createShellViews(tell: Tell): ShellFunctions {
   }
 
   /** A hidden active element gives up the focus for the whole window, also where a click has long led to another view. */
-  function keepFocusBeside(hidden: Element) {
+  function keepFocusBeside(hidden: ControlledFrame) {
     const holder = [...views.values()].find((element) => element.matches('[data-had-keyboard]'));
     if (holder && holder !== hidden) moveFocus(holder);
   }
 
-  // While a view fills the screen no other one can take the focus. Who was given it meanwhile gets it afterwards.
-  let filling: Element | null = null;
-  document.addEventListener('fullscreenchange', () => {
-    if (filling && !document.fullscreenElement) keepFocusBeside(filling);
-    filling = document.fullscreenElement;
-  });
+  /** While a view fills the screen, no other one can take the focus. */
+  async function whenNoOtherFills(element: ControlledFrame) {
+    if (!document.fullscreenElement || document.fullscreenElement === element) return;
+    await new Promise((done) => {
+      document.addEventListener('fullscreenchange', done, { once: true });
+      setTimeout(done, FULLSCREEN_LIMIT_MS);
+    });
+  }
 
   function create(view: number, partition: string, place: ViewPlace): ControlledFrame {
     const element = document.createElement('controlledframe') as unknown as ControlledFrame;
@@ -191,7 +194,8 @@ export function createShellViews(tell: Tell): ShellFunctions {
     askAboutRequests: requests.askAboutRequests,
     runOnView: (view: number, command: string, ...args: unknown[]) => find(view)[command]?.(...args),
     noteFocusedView,
-    focusView(view: number) {
+    async focusView(view: number) {
+      await whenNoOtherFills(find(view));
       if (!moveFocus(find(view))) noteFocusedView(view); // it gets the keyboard when the layer closes
     },
     /** False also for a view that does not paint: it cannot have the focus. */

@@ -54,6 +54,7 @@ const things: Record<string, { key: string; isThere: () => Promise<boolean> }> =
     key: 's',
     isThere: async () => (await hasPixels(COLORS.chat, 10_000)) && !(await hasPixels(COLORS.chat, 600_000)),
   },
+  'a page that fills the screen': { key: 'f', isThere: () => hasPixels(COLORS.chat, 1_000_000) },
   'a popup': { key: 'F8', isThere: () => hasPixels(COLORS.popup, 10_000) },
   "that popup's print preview": { key: 'F9', isThere: () => hasPixels(WHITE, 100_000) },
 };
