@@ -61,10 +61,10 @@ export const SEND_ARG_SCHEMAS = {
   /** Null takes it away. */
   'window:tooltip': v.strictTuple([v.nullable(tooltip)]),
   /**
-   * The last "view:cursorAsked" that the window's page has heard, whether a dialog or menu of it is open, and whether a
-   * field of it has the cursor.
+   * The last "view:cursorAsked" that the window's page has heard, whether a dialog or menu of it is open, whether a
+   * field of it has the cursor, and whether the person holds something there with the mouse.
    */
-  'view:cursor': v.strictTuple([wholeNumber(0, Number.MAX_SAFE_INTEGER), v.boolean(), v.boolean()]),
+  'view:cursor': v.strictTuple([wholeNumber(0, Number.MAX_SAFE_INTEGER), v.boolean(), v.boolean(), v.boolean()]),
   /** The service that an animated switch leads to. */
   'view:coming': v.strictTuple([InstanceIdSchema]),
   /** The user can read that reports are sent. */

@@ -8,6 +8,8 @@ import { focusQuietly, isFocusedQuietly } from './quiet-focus';
 
 const NOT_FOR_TEXT = ['checkbox', 'radio', 'button', 'submit', 'reset', 'range', 'color'];
 const LONG_PRESS_MS = 150;
+/** The core keeps keys back only so long that this comes in time. */
+const STILL_HELD_MS = 3_000;
 const LAYERS = '[role=dialog],[role=alertdialog],[role=menu]';
 
 const isTextField = (element: Element | null): element is HTMLElement =>
@@ -33,7 +35,7 @@ let isHeld = false;
 let holdTimer: ReturnType<typeof setTimeout> | undefined;
 let isTold = true;
 let lastQuestion = 0;
-let send: (question: number, hasLayer: boolean, hasCursor: boolean) => void = () => {};
+let send: (question: number, hasLayer: boolean, hasCursor: boolean, isHeld: boolean) => void = () => {};
 
 const hasLayer = () => isHeld || openLayers > 0 || anyDialogOpen(useDialogStore.getState());
 
@@ -49,7 +51,13 @@ function hasCursor(): boolean {
 
 function tell() {
   isTold = true;
-  send(lastQuestion, hasLayer(), hasCursor());
+  send(lastQuestion, hasLayer(), hasCursor(), isHeld);
+}
+
+function tellHeld() {
+  isHeld = true;
+  tell();
+  holdTimer = setTimeout(tellHeld, STILL_HELD_MS);
 }
 
 /** The field has the cursor again as soon as nothing lies over it, though what did may still fade away. */
@@ -112,10 +120,8 @@ export function watchCursor(bridge: Pick<UiBridge, 'send' | 'on'>) {
   listen('pointerdown', () => {
     isPressed = true; // whatever this begins must not lose the keyboard
     ringed = null; // it may have come back with the focus of the window, which the click has brought
-    holdTimer = setTimeout(() => {
-      isHeld = true;
-      tell();
-    }, LONG_PRESS_MS);
+    clearTimeout(holdTimer); // a second button
+    holdTimer = setTimeout(tellHeld, LONG_PRESS_MS);
   });
   for (const end of ['pointerup', 'pointercancel', 'dragend', 'blur']) {
     listen(end, ({ target }) => {

@@ -78,3 +78,17 @@ test('keys wait until the service beneath a dialog is hidden, which can move the
   await settle();
   expect(waiting()).toBe('nothing');
 });
+
+test('what is typed while something is dragged waits for its end, and the Escape key does not', async () => {
+  const host = createMemoryHost();
+  const waiting = whatWaits(host);
+  const { manager, open, settle, pageOf } = createTestManager(host, { services: [testService('a')] });
+  await open('a');
+  manager.waitForWindow(); // the press
+  manager.noteCursor(0, true, true, true);
+  await settle();
+  expect([waiting(), pageOf('a').isFocused]).toEqual(['text', false]);
+  manager.noteCursor(0, false, false);
+  await settle();
+  expect([waiting(), pageOf('a').isFocused]).toEqual(['nothing', true]);
+});

@@ -15,9 +15,11 @@ export type WindowCursor = {
   /** A dialog or menu of it is open, or about to open. */
   hasLayer: boolean;
   hasCursor: boolean;
+  /** The person holds something with the mouse, such as a tile. */
+  isHeld: boolean;
 };
 
-const NO_CURSOR: WindowCursor = Object.freeze({ hasLayer: false, hasCursor: false });
+const NO_CURSOR: WindowCursor = Object.freeze({ hasLayer: false, hasCursor: false, isHeld: false });
 /** A click tells of itself a little after the focus that it moves. */
 const CLICK_MS = 50;
 
@@ -30,8 +32,8 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
   let isWindowAtWork = false;
   let latestQuestion = 0;
   let held: HeldKeys | null = null;
-  /** What is typed waits for a service that loads, and the focus will have to move once more. */
-  let isServiceAwaited = false;
+  /** What is typed waits for a service that loads or for the end of a drag, and the focus will have to move once more. */
+  let isTextWaiting = false;
   /** It has the focus though it was not given to it: by a click that has yet to be told, or by a script. */
   let visited: Page | null = null;
   /** Only a page that paints can have the focus. */
@@ -101,8 +103,8 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
     if (turn !== latestTurn || isWindowAtWork) return;
     const isOwnPage = page === stage.window?.page;
     if (isOwnPage && cursor.hasLayer && (!cursor.hasCursor || isMakingRoom())) return;
-    isServiceAwaited = isOwnPage && !cursor.hasLayer && isServiceLoading();
-    if (isServiceAwaited) return held?.letCommandsPass(); // the person may go on to another one
+    isTextWaiting = isOwnPage && (cursor.isHeld || (!cursor.hasLayer && isServiceLoading()));
+    if (isTextWaiting) return held?.letCommandsPass(); // the person may go on to another one, or give up the drag
     held?.letGo();
     held = null;
   }
@@ -110,7 +112,7 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
   function holdKeys() {
     const earlier = held;
     held = host.app.holdKeys(); // for its full time
-    isServiceAwaited = false;
+    isTextWaiting = false;
     earlier?.letGo(); // only now, so that no key slips through in between
   }
 
@@ -122,7 +124,7 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
     const ownPage = liveWindow(stage)?.page;
     if (isWindowAtWork && ownPage?.isFocused && owner !== ownPage) return; // it may be about to open something
     keepPainting(owner);
-    if (!owner.isFocused && (!held || isServiceAwaited)) holdKeys();
+    if (!owner.isFocused && (!held || isTextWaiting)) holdKeys();
     owner.focus(); // also if it has the focus already: the host goes by this when it has to give it back
     if (held) void letGoOnceFocused(owner);
   }
@@ -170,11 +172,12 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
       page.onInput(({ type, isInjected }) => type === 'mouseDown' && !isInjected && choose(page));
     },
     /** The window's own page tells where its cursor is. `question`: the last one that it has heard; 0: none yet. */
-    noteCursor(question: number, hasLayer: boolean, hasCursor: boolean) {
+    noteCursor(question: number, hasLayer: boolean, hasCursor: boolean, isHeld = false) {
       if (question !== 0 && question !== latestQuestion) return;
       const isChosen = isWindowAtWork || liveWindow(stage)?.page?.isFocused === true;
       isWindowAtWork = false;
-      cursor = { hasLayer, hasCursor };
+      cursor = { hasLayer, hasCursor, isHeld };
+      if (isHeld) holdKeys(); // it is told again in time
       if (!hasLayer && hasCursor && isChosen) chosen = 'window';
       update();
     },
