@@ -32,6 +32,7 @@ export type ViewEvent =
   | { view: number; type: 'aborted'; url: string; code: number; reason: string; isTopLevel: boolean }
   | { view: number; type: 'exit'; reason: string }
   | { view: number; type: 'audible'; isAudible: boolean }
+  | { view: number; type: 'missedClick'; x: number; y: number }
   | { view: number; type: 'close' | 'unresponsive' | 'responsive' };
 
 type ControlledFrame = HTMLElement &
@@ -126,6 +127,8 @@ export function createShellViews(tell: Tell): ShellFunctions {
     report('loadabort', ({ url, code, reason, isTopLevel }) => ({ type: 'aborted', url, code, reason, isTopLevel }));
     report('exit', ({ reason }) => ({ type: 'exit', reason }));
     report('audiostatechanged', ({ audible }) => ({ type: 'audible', isAudible: audible }));
+    // While another view loads its page, the browser may take a click for one on the element itself.
+    report('click', ({ offsetX: x, offsetY: y }) => ({ type: 'missedClick', x, y }));
     report('close', () => ({ type: 'close' }));
     report('unresponsive', () => ({ type: 'unresponsive' }));
     report('responsive', () => ({ type: 'responsive' }));

@@ -7,3 +7,15 @@ test("a person's command that comes between the keys of a viewer is the person's
   const arrived = ['control+1', 'end', 'control+tab', 'tab'].map((command) => input.noteArrived('keyDown', command));
   expect(arrived).toEqual([false, true, false, true]);
 });
+
+test("a click that went astray is repeated once, and never as the person's if a viewer has sent it", () => {
+  const sent: string[] = [];
+  const send = (_: string, { type }: { type: string }) => new Promise(() => sent.push(type));
+  const setUp = () => createPageInput({ target: () => ({ send }) as never });
+  const [ofPerson, ofViewer] = [setUp(), setUp()];
+  ofPerson.repeatClick({ x: 1, y: 1 });
+  ofPerson.repeatClick({ x: 1, y: 1 }); // it went astray again
+  void ofViewer.send({ type: 'mouseDown', x: 1, y: 1, button: 'left', clickCount: 1 });
+  ofViewer.repeatClick({ x: 1, y: 1 });
+  expect(sent).toEqual(['mousePressed', 'mouseReleased', 'mousePressed']);
+});

@@ -1,5 +1,5 @@
 // Input that the core puts into a page. The browser treats it as the person's own, so the host remembers what it sent.
-import type { EditCommand, InjectedInput, InputType, Modifier } from '../../api';
+import type { EditCommand, InjectedInput, InputType, Modifier, Point } from '../../api';
 import { nameCommand } from '../../in-page/key-rules';
 import type { ProtocolTarget } from '../protocol/protocol';
 import { gone } from './main-target';
@@ -20,6 +20,7 @@ export function createPageInput({ target }: { target: () => ProtocolTarget | nul
   let expected: Array<{ type: InputType; command: string | null; until: number }> = [];
   let isLastInjected = false;
   let lastLocalAt: number | null = null;
+  let noRepeatUntil = 0;
 
   /** However long a busy page needs for it, the event stays ours. */
   async function sendExpected(type: InputType, sent: Promise<unknown>, command: string | null = null): Promise<void> {
@@ -77,6 +78,19 @@ export function createPageInput({ target }: { target: () => ProtocolTarget | nul
       const type = MOUSE_TYPES[event.type];
       const sent = page.send('Input.dispatchMouseEvent', { type, x, y, button, buttons, clickCount, modifiers });
       await (event.type === 'mouseMove' ? sent : sendExpected(event.type, sent));
+    },
+    /** The person's own click, which the browser has taken elsewhere. One from here is not to pass for it. */
+    repeatClick({ x, y }: Point) {
+      const now = performance.now();
+      if (now < noRepeatUntil || expected.some(({ type }) => type === 'mouseDown')) return;
+      noRepeatUntil = now + ECHO_MS; // it may go astray once more
+      const click = { x, y, button: 'left', clickCount: 1 } as const;
+      const send = (type: 'mousePressed' | 'mouseReleased', buttons: number) =>
+        target()
+          ?.send('Input.dispatchMouseEvent', { ...click, type, buttons })
+          .catch(() => {}); // the page has gone
+      void send('mousePressed', 1);
+      void send('mouseReleased', 0);
     },
     async insertText(text: string): Promise<void> {
       await target()?.send('Input.insertText', { text });

@@ -564,6 +564,7 @@ export function createPage({ common, ...deps }: PageDeps) {
       events.audibleChanged.emit({ isAudible });
     },
     noteKeyBeside: keys.notePressedBeside,
+    repeatClick: input.repeatClick,
     noteToolsClosed() {
       if (!hasTools) return;
       hasTools = false;
