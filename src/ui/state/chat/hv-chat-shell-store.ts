@@ -15,6 +15,8 @@ export type HvChatDialog =
 export type HvChatShellState = {
   available: boolean;
   open: boolean;
+  /** Rises each time somebody opens it, also while it is open. */
+  openings: number;
   unread: number;
   /** The conversation to show when the stage opens. */
   target: string | null;
@@ -36,6 +38,7 @@ export type HvChatShellState = {
 export const useHvChatShellStore = createUiStore<HvChatShellState>({
   available: false,
   open: false,
+  openings: 0,
   unread: 0,
   target: null,
   state: null,
@@ -106,7 +109,7 @@ export function openHvChat(slot?: string | null, target: string | null = null): 
   if (slot && !isKnownHvChatSlot(slot)) return false;
   beforeOpen();
   if (slot) selectHvChatSlot(slot);
-  setState({ open: true, target });
+  setState(({ openings }) => ({ open: true, openings: openings + 1, target }));
   return true;
 }
 

@@ -2,6 +2,7 @@
 // keyboard would be lost. It goes to the composer, the messages or the list instead.
 import { type RefObject, useEffect } from 'react';
 import { focusQuietly } from '../../../logic/view-host/quiet-focus';
+import { useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 
 const SHELTERS = [
   '[data-hvc-composer]',
@@ -11,7 +12,21 @@ const SHELTERS = [
 ];
 /** A closing menu or dialog gives the focus back by itself, which may take it until after the next frame. */
 const GIVE_BACK_MS = 60;
+const FIELDS = ['[data-hvc-composer]', '[data-hvc-search]'];
 const isShown = (element: HTMLElement) => element.offsetParent !== null;
+
+const findShown = (area: HTMLElement | null, places: readonly string[]) =>
+  places.flatMap((place) => area?.querySelector<HTMLElement>(place) ?? []).find(isShown);
+
+/** Who opens the chat can type at once. */
+export function useFocusWhenOpened(area: RefObject<HTMLElement | null>) {
+  const openings = useHvChatShellStore((state) => state.openings);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each opening counts
+  useEffect(() => {
+    const field = findShown(area.current, FIELDS);
+    if (field) focusQuietly(field);
+  }, [area, openings]);
+}
 
 export function useFocusRescue(area: RefObject<HTMLElement | null>) {
   useEffect(() => {
@@ -23,8 +38,7 @@ export function useFocusRescue(area: RefObject<HTMLElement | null>) {
 
     function takeIn() {
       if (!document.hasFocus()) return;
-      const shelters = SHELTERS.flatMap((place) => area.current?.querySelector<HTMLElement>(place) ?? []);
-      const shelter = shelters.find(isShown) ?? area.current;
+      const shelter = findShown(area.current, SHELTERS) ?? area.current;
       if (shelter) focusQuietly(shelter);
     }
     const rescue = () => isLost() && takeIn();

@@ -17,7 +17,7 @@ import {
   useDockedDetails,
   useSinglePane,
 } from './pane-width';
-import { useFocusRescue } from './use-focus-rescue';
+import { useFocusRescue, useFocusWhenOpened } from './use-focus-rescue';
 
 const backToList = () => selectConversation(null);
 
@@ -27,6 +27,7 @@ export function WorkLayout() {
   const isDocked = useDockedDetails();
   const hasDetails = useDetailsShown();
   const area = useRef<HTMLDivElement>(null);
+  useFocusWhenOpened(area);
   useFocusRescue(area);
 
   useEffect(() => {
