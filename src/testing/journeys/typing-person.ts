@@ -46,9 +46,13 @@ export const AT = {
   message: [800, 735],
 } as const;
 
+export type TypingSetup = ApplicationSetup & {
+  /** The services, of which the first is open. */
+  pages?: readonly string[];
+};
 export type TypingPerson = Awaited<ReturnType<typeof startTypingPerson>>;
 
-export async function startTypingPerson(setup: ApplicationSetup = {}) {
+export async function startTypingPerson({ pages = ['chat', 'mail'], ...setup }: TypingSetup = {}) {
   const site = await startTellingSite<Told>((_, response) => response.end(PAGE));
   const { told } = site;
   const core = await prepareCoreDebugger();
@@ -56,7 +60,7 @@ export async function startTypingPerson(setup: ApplicationSetup = {}) {
     ...setup,
     isAttached: false,
     environment: { ...core.environment, ...setup.environment },
-    services: site.services('chat', 'mail'),
+    services: site.services(...pages),
   });
   const window = await until(() => app.xdotool('getactivewindow').catch(() => ''), 'the window', WAIT_MS);
 
@@ -79,6 +83,10 @@ export async function startTypingPerson(setup: ApplicationSetup = {}) {
     ask: <Answer>(channel: InvokeChannel, ...words: unknown[]) =>
       inOwnPage<Answer>(`window.hv.invoke(...${JSON.stringify([channel, ...words])})`),
     click: ([x, y]: readonly [number, number]) => app.xdotool('mousemove', '--window', window, x, y, 'click', 1),
+    drag: ([x, y]: readonly [number, number]) => {
+      const moveTo = (top: number) => ['mousemove', '--window', window, x, top, 'sleep', 0.2];
+      return app.xdotool(...moveTo(y), 'mousedown', 1, ...moveTo(y + 4), ...moveTo(y + 12), ...moveTo(y), 'mouseup', 1);
+    },
     /** Keys, and then a word. Answers what of it has come where. */
     async typeAfter(keys: readonly string[], word: string, delayMs: number) {
       const before = await texts();

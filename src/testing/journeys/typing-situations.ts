@@ -3,11 +3,15 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { until } from '../desk/private-desktop';
 import { AT, type Place, type TypingPerson } from './typing-person';
 
+type Spot = keyof typeof AT;
 type Start = 'chat' | 'popup' | 'find bar' | 'message';
 export type Situation = {
   /** Where the cursor stands before. */
   from: Start;
-  click?: keyof typeof AT;
+  /** Picked up, moved and put back where it was. */
+  drag?: Spot;
+  /** Several follow each other at once. */
+  click?: Spot | readonly Spot[];
   /** The word follows them at once. 'pause': until the person has seen what came; as the last one, the cursor. */
   keys: readonly string[];
   to: Place;
@@ -52,6 +56,9 @@ export const SITUATIONS: readonly Situation[] = [
   { from: 'find bar', click: 'settings', keys: ['Escape'], to: 'chat' },
   { from: 'chat', click: 'reload', keys: ['pause'], to: 'chat' },
   { from: 'chat', click: 'home', keys: ['pause'], to: 'chat' },
+  { from: 'chat', click: ['reload', 'mailTile'], keys: [], to: 'mail' },
+  { from: 'chat', click: ['home', 'mailTile'], keys: [], to: 'mail' },
+  { from: 'chat', drag: 'mailTile', keys: [], to: 'chat' },
   { from: 'chat', keys: ['shift+F10', 'pause', 'Escape'], to: 'chat' },
   { from: 'popup', keys: ['F9', 'pause', 'Return'], to: 'popup' },
   { from: 'popup', click: 'search', keys: [], to: 'window' },
@@ -69,11 +76,14 @@ export const HV_CHAT_SITUATIONS: readonly Situation[] = [
   { from: 'message', keys: ['ctrl+f'], to: 'window' },
   { from: 'message', keys: ['ctrl+1'], to: 'chat' },
   { from: 'message', click: 'chatBelowHvChat', keys: [], to: 'chat' },
+  { from: 'message', click: ['chatBelowHvChat', 'hvChat'], keys: [], to: 'message' },
   { from: 'message', keys: [PALETTE, 'm', 'a', 'i', 'l', 'Return', 'pause'], to: 'mail' },
 ];
 
-export const describe = ({ from, click, keys, to }: Situation) =>
-  `from ${from}: ${[click && `click on ${click}`, ...keys].filter(Boolean).join(', ')} → ${to}`;
+export const describe = ({ from, drag, click = [], keys, to }: Situation) => {
+  const clicks = [click].flat().map((spot) => `click on ${spot}`);
+  return `from ${from}: ${[...(drag ? [`drag of ${drag}`] : []), ...clicks, ...keys].join(', ')} → ${to}`;
+};
 
 async function beginInHvChat({ app, own, click }: TypingPerson) {
   const begun = async () => {
@@ -119,10 +129,11 @@ let tries = 0;
 export async function trySituation(person: TypingPerson, situation: Situation, delayMs: number) {
   const word = WORDS[++tries % WORDS.length]!;
   await begin(person, situation.from);
-  if (situation.click) {
-    await person.click(AT[situation.click]);
-    await pause(HAND_MS);
-  }
+  const { drag, click = [] } = situation;
+  const clicks = [click].flat();
+  if (drag) await person.drag(AT[drag]);
+  for (const spot of clicks) await person.click(AT[spot]);
+  if (clicks.length > 0) await pause(HAND_MS);
   const isSeen = situation.keys.at(-1) === 'pause';
   const keys = isSeen ? situation.keys.slice(0, -1) : situation.keys;
   if (isSeen) {

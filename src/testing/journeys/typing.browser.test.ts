@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { onTestFinished, test } from 'vitest';
+import { until } from '../desk/private-desktop';
 import { befriend } from './typing-friend';
-import { startTypingPerson, type TypingPerson } from './typing-person';
+import { AT, startTypingPerson, type TypingPerson } from './typing-person';
 import { HV_CHAT_SITUATIONS, SITUATIONS, type Situation, trySituation } from './typing-situations';
 import { letViewerWork } from './typing-viewer';
 
@@ -25,6 +26,9 @@ test('the same from a message in HV Chat', async () => {
   onTestFinished(person.stop);
   const friend = await befriend(person);
   onTestFinished(friend.stop);
+  await person.click(AT.hvChat);
+  await until(async () => (await person.own()).hasCursor, 'the cursor in the search: no conversation is open yet');
+  assert.deepEqual(await person.typeAfter([], 'sari', 25), { window: 'sari' });
   await tryAll(person, HV_CHAT_SITUATIONS);
 }, 300_000);
 
