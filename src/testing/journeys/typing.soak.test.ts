@@ -1,11 +1,17 @@
 // The same as typing.browser.test.ts again and again, at the speeds of two people, also on a slow computer.
 import assert from 'node:assert/strict';
+import { setTimeout as pause } from 'node:timers/promises';
 import { onTestFinished, test } from 'vitest';
+import { until } from '../desk/private-desktop';
 import { slowDown } from '../desk/slow-processes';
 import { startTypingPerson } from './typing-person';
 import { SITUATIONS, trySituation } from './typing-situations';
 
 const ROUNDS = 5;
+const PAGES = ['chat', 'mail', 'news', 'notes', 'tasks', 'maps', 'music'];
+const WORD = 'kopisusu';
+/** Some of the services have loaded by then, unseen. */
+const AFTER_START_MS = 6_000;
 
 for (const computer of ['quick', 'slow']) {
   test(`every letter stands where the cursor was seen, on a ${computer} computer`, async () => {
@@ -24,4 +30,33 @@ for (const computer of ['quick', 'slow']) {
     }
     assert.deepEqual(wrong, []);
   }, 3_600_000);
+
+  test(`the first word for each service after a start arrives on a ${computer} computer`, async () => {
+    const wrong: string[] = [];
+    for (let round = 1; round <= ROUNDS; round++) {
+      for (const found of await visitAll(computer === 'slow')) wrong.push(`round ${round}, ${found}`);
+    }
+    assert.deepEqual(wrong, []);
+  }, 3_600_000);
+}
+
+async function visitAll(isSlow: boolean) {
+  const person = await startTypingPerson({ pages: PAGES });
+  let speedUp = () => {};
+  try {
+    await until(() => person.told.get('chat')?.hasKeyboard, 'the first service', 60_000);
+    await pause(AFTER_START_MS);
+    if (isSlow) speedUp = slowDown(person.app.processId());
+    const wrong: string[] = [];
+    for (const [at, page] of PAGES.entries()) {
+      if (at === 0) continue; // it is open
+      await person.app.xdotool('key', '--delay', 25, `ctrl+${at + 1}`, 'type', '--delay', 25, WORD);
+      const hasCome = () => person.told.get(page)?.text === WORD;
+      await until(hasCome, '', 10_000).catch(() => wrong.push(`${page}: ${person.told.get(page)?.text}`));
+    }
+    return wrong;
+  } finally {
+    speedUp();
+    await person.stop();
+  }
 }
