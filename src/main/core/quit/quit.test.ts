@@ -123,6 +123,12 @@ test('whatever hangs or fails, everything gets its turn and the process is gone 
   assert.equal(stuck.host.drive.exitStatus, null);
   await stuck.timers.advanceAsync(1);
   assert.deepEqual([stuck.host.drive.exitStatus, stuck.done], [0, ['hidden']]);
+
+  const slow = setup();
+  slow.host.app.onQuitting((request) => request.prevent()); // as a browser that is still closing
+  slow.host.app.quit();
+  await slow.timers.advanceAsync(10_000);
+  assert.equal(slow.host.drive.exitStatus, null, 'all is saved, so nothing cuts the browser short');
 });
 
 test('a page that cannot be read costs no cookies', async () => {
