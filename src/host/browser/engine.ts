@@ -17,6 +17,7 @@ export type EngineDeps = {
   profileFolder: string;
   scriptsFolder: string; // dist/host
   shellAddress: string;
+  shellEdition: number;
   /** Read at the start: until then the core may set switches. */
   resolveStart: (proxyServer: string, installFrom: string | null) => BrowserStart;
   /** The last moment in which its files are ours. */
@@ -30,8 +31,8 @@ export type EngineEnd = { exitCode: number | null; signal: string | null; isExpe
 export type Engine = ReturnType<typeof createEngine>;
 
 export function createEngine(deps: EngineDeps) {
-  const { profileFolder, scriptsFolder, shellAddress, resolveStart, prepareProfile, startRouter, onInstalled, report } =
-    deps;
+  const { profileFolder, scriptsFolder, shellAddress, shellEdition, resolveStart, prepareProfile } = deps;
+  const { startRouter, onInstalled, report } = deps;
   const shell = createShellConnection(report);
   const ended = createEventSource<EngineEnd>(report);
   const told = createEventSource<TargetFact>(report);
@@ -91,7 +92,7 @@ export function createEngine(deps: EngineDeps) {
     });
     watchTargets(protocol);
     try {
-      const installed = known ?? (await waitForInstall(profileFolder, () => hasEnded));
+      const installed = known ?? (await waitForInstall(profileFolder, shellEdition, () => hasEnded));
       onInstalled(installed);
       shellOrigin = installed.origin;
       const target = await launchShell(protocol, installed.origin);
@@ -142,7 +143,7 @@ export function createEngine(deps: EngineDeps) {
       ended.listen(() => clearInterval(alive));
       mkdirSync(profileFolder, { recursive: true });
       const [{ proxyServer }] = await Promise.all([startRouter(), waitForOldBrowser(profileFolder), prepare()]);
-      const known = readInstalledShell(profileFolder);
+      const known = readInstalledShell(profileFolder, shellEdition);
       if (known && (await open(proxyServer, known))) return;
       forgetShell(profileFolder);
       await open(proxyServer, null);

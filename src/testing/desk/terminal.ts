@@ -28,6 +28,7 @@ export function openTerminal() {
         ...process.env,
         ...headless,
         XDG_CONFIG_HOME: settingsFolder,
+        XDG_DATA_HOME: join(settingsFolder, 'share'), // with the application menu
         HV_USER_DATA: undefined,
         HV_SERVER_PORT: '0',
         ...environment,

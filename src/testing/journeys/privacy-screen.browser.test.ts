@@ -86,7 +86,7 @@ test('one key hides the chats behind a market, and only the PIN brings them back
   await page.getByRole('textbox').waitFor();
   await page.evaluate('isSameDocument = true; document.title = "(3) Chat"');
   await soon(() => seen.badge).toBe(3);
-  await soon(title).toBe('\u2060Halvana');
+  await soon(title).toBe('Halvana');
 
   // It is turned on from the palette. The recorder refuses a key of the application, and that key does nothing.
   await app.ui.getByTestId('title-bar').getByRole('button').first().click();
@@ -115,7 +115,7 @@ test('one key hides the chats behind a market, and only the PIN brings them back
   }, 'the keyboard in the service');
   await pressKey(() => dashboard().getByTestId('chart-candles').waitFor());
   await soon(() => showsService(app)).toBe(false);
-  await soon(title).toBe('\u2060Crypto Markets');
+  await soon(title).toBe('Crypto Markets');
   await soon(trayTooltip).toBe('Crypto Markets');
   await soon(() => seen.badge).toBe(0);
   assert.doesNotMatch(await app.ui.locator('body').ariaSnapshot(), /Halvana|Chat/);
@@ -145,7 +145,7 @@ test('one key hides the chats behind a market, and only the PIN brings them back
   await pressKey(() => dashboard().waitFor({ state: 'detached' }));
   await soon(() => seen.notifications).toEqual(['Chat: 3 new messages']);
   await soon(() => showsService(app)).toBe(true);
-  await soon(title).toBe('\u2060Halvana');
+  await soon(title).toBe('Halvana');
   await soon(() => seen.badge).toBe(3);
   assert.equal(await page.evaluate('isSameDocument'), true);
 
@@ -158,7 +158,7 @@ test('one key hides the chats behind a market, and only the PIN brings them back
   await app.restart();
   await dashboard().getByRole('button', { name: 'Delayed' }).waitFor();
   await dashboard().getByTestId('chart-candles').waitFor();
-  await soon(title).toBe('\u2060Crypto Markets');
+  await soon(title).toBe('Crypto Markets');
   assert.equal(await showsService(app), false);
   await dashboard().getByRole('button', { name: 'Leave Privacy Screen' }).click();
   const prompt = app.ui.getByTestId('privacy-exit-prompt');

@@ -84,10 +84,16 @@ test('the desktop has one menu entry, and knows the window by it', async () => {
   const own = [entry, '.local/share/icons/hicolor/512x512/apps/halvana.png'];
   assert.deepEqual(entries(), own);
 
-  const [appId] = readdirSync(join(app.userData, 'browser/Default/Web Applications/Manifest Resources'));
-  writeFileSync(join(home, `Desktop/chrome-${appId}-Default.desktop`), 'from an earlier version');
+  // From an earlier version, and from an app in the person's own browser.
+  const put = (appLetter: string, profile: string) => {
+    const name = `Desktop/chrome-${appLetter.repeat(32)}-Default.desktop`;
+    writeFileSync(join(home, name), `[Desktop Entry]\nExec=chromium --user-data-dir=${profile} --app-id=x\n`);
+    return name;
+  };
+  put('a', join(app.userData, 'browser'));
+  const others = put('b', join(home, '.config/chromium'));
   await app.start();
-  assert.deepEqual(entries(), own);
+  assert.deepEqual(entries(), [...own, others].sort());
 });
 
 test.for([

@@ -53,6 +53,8 @@ export function resolveSwitches(facts: SwitchFacts): string[] {
   const switches = new Map<string, string | undefined>([
     ['user-data-dir', facts.profileFolder],
     ['class', facts.appName], // of its windows: by it the desktop finds the application's menu entry
+    // What closes under the privacy screen must be gone at once, not fade.
+    ['wm-window-animations-disabled', undefined],
     ['no-startup-window', undefined],
     ['no-first-run', undefined],
     ['no-default-browser-check', undefined],

@@ -9,20 +9,20 @@ export type InstalledShell = { origin: string; profileFolder: string };
 
 const RIGHTS = ['window-management', 'camera', 'microphone', 'geolocation', 'notifications', 'idle-detection'];
 const ORIGIN = /isolated-app:\/\/[a-z0-9]{56}/;
-/** An app of another edition is installed anew. */
-const EDITION = 3;
-const noteOf = (origin: string) => `${origin} ${EDITION}`;
+const noteOf = (origin: string, edition: number) => `${origin} ${edition}`;
 const INSTALL_LIMIT_MS = 30_000;
 const LEAST_SPACE_BYTES = 1_000_000;
 const WINDOW_LIMIT_MS = 20_000;
 const noteIn = (userDataFolder: string) => join(userDataFolder, 'shell-app');
 
 /** The app's address in this profile; null before it is installed, and when the note of it is damaged or old. */
-export function readInstalledShell(userDataFolder: string): InstalledShell | null {
+export function readInstalledShell(userDataFolder: string, edition: number): InstalledShell | null {
   try {
     const note = readFileSync(noteIn(userDataFolder), 'utf8');
     const origin = note.match(ORIGIN)?.[0];
-    return origin && note === noteOf(origin) ? { origin, profileFolder: join(userDataFolder, 'Default') } : null;
+    return origin && note === noteOf(origin, edition)
+      ? { origin, profileFolder: join(userDataFolder, 'Default') }
+      : null;
   } catch {
     return null; // the first start, or one that was ended during the install
   }
@@ -38,13 +38,17 @@ export function forgetShell(userDataFolder: string) {
 }
 
 /** The browser installs it by itself. It tells nobody when, and the address that it made up stands only in its files. */
-export async function waitForInstall(userDataFolder: string, hasEnded: () => boolean): Promise<InstalledShell> {
+export async function waitForInstall(
+  userDataFolder: string,
+  edition: number,
+  hasEnded: () => boolean,
+): Promise<InstalledShell> {
   const profileFolder = join(userDataFolder, 'Default');
   const startedAt = performance.now();
   while (performance.now() - startedAt < INSTALL_LIMIT_MS && !hasEnded()) {
     const origin = findOrigin(profileFolder);
     if (origin) {
-      writeNote(noteIn(userDataFolder), noteOf(origin));
+      writeNote(noteIn(userDataFolder), noteOf(origin, edition));
       return { origin, profileFolder };
     }
     await pause(20);

@@ -7,6 +7,7 @@ import type { XWindow } from '../../x11-link';
 import type { Engine } from '../engine';
 import type { KeyHoldProcess } from '../keyboard/key-hold-process';
 import { createSerialQueue } from '../protocol/serial-queue';
+import { UNSEEN_NAME } from '../shell/shell-files';
 import { type DragRegions, scaleRegions } from './drag-regions';
 import type { ScreenPicture, X11 } from './x11';
 
@@ -144,6 +145,12 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
       bars = next;
       void shell.call('setDragRegions', next.drag, next.noDrag);
       tellBars();
+    },
+    setTitle(text: string) {
+      command(async () => {
+        if (xWindow !== null) await x11?.setTitle(xWindow, text);
+        else await shell.call('setWindowTitle', UNSEEN_NAME + text); // see resolveShellIdentity
+      });
     },
     /** Where the browser has not drawn yet. */
     setBackground(colour: string) {

@@ -15,7 +15,6 @@ import type {
 import { createEventSource, createQuestion, type ReportError } from '../../events';
 import type { WindowState } from '../../in-page/shell-window';
 import type { FocusTracker } from '../keyboard/focus-tracker';
-import { SHELL_NAME } from '../shell/shell-files';
 import type { ShellPage } from '../target';
 import type { HostView, Views } from '../views/views';
 import type { OsWindow } from './os-window';
@@ -321,7 +320,7 @@ export function createWindows(deps: WindowsDeps) {
       setTitle(text: string, host = '') {
         title = text;
         if (panel) panel.setTitle(text, host);
-        else if (place === 'system') shell.call('setWindowTitle', SHELL_NAME + text);
+        else if (place === 'system') os.setTitle(text);
       },
       mayTakePageTitle: mayTakePageTitle.ask,
       setBackground(colour: string) {

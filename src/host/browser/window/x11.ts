@@ -181,6 +181,16 @@ export class X11 {
     await this.#link.send(request(CHANGE_ATTRIBUTES, 0, [window, backgroundPixel, pixel]));
   }
 
+  /** For window managers old and new, which also ask for a name of the minimized window. */
+  async setTitle(window: XWindow, text: string): Promise<void> {
+    const bytes = Buffer.from(text);
+    const type = await this.#link.readAtom('UTF8_STRING');
+    for (const name of ['_NET_WM_NAME', 'WM_NAME', '_NET_WM_ICON_NAME', 'WM_ICON_NAME']) {
+      const head = request(CHANGE_PROPERTY, 0, [window, await this.#link.readAtom(name), type, 8, bytes.length]);
+      await this.#link.send(withBody(head, bytes));
+    }
+  }
+
   /** The window got another place or size. */
   async onMoved(window: XWindow, listener: () => void): Promise<void> {
     this.#moved.set(window, listener);
