@@ -16,6 +16,8 @@ export type AppInfo = {
   readonly lockFilePath?: string;
   /** Where the account's portal and the web dashboard are, such as "app.example.org". */
   readonly portalHost?: string;
+  /** The origin of the website, where releases can be downloaded. */
+  readonly site: string;
   /** Whether the system can keep secrets. */
   readonly secureStorage?: boolean;
   /** At the moment of asking. */

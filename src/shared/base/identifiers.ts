@@ -19,11 +19,8 @@ const vendor =
 export const PRODUCTION_HUB_URL = vendor.hub;
 export const PRODUCTION_API_URL = vendor.api;
 export const PRODUCTION_APP_URL = vendor.app;
-export const WEBSITE_URL = `${vendor.site}/`;
+export const PRODUCTION_SITE_URL = vendor.site;
 export const PRIVACY_POLICY_URLS = { id: 'https://halvana.example/privasi', en: 'https://halvana.example/privacy' };
-export const DOWNLOAD_PAGE_URL = `${vendor.site}/unduh`;
-/** All packages for Linux. */
-export const PACKAGES_URL = `${vendor.site}/desktop/`;
 
 /** What may be shown to the hub as a name: a service's id or its type. */
 export const HUB_NAME_PATTERN = /^[A-Za-z0-9][A-Za-z0-9._:+-]{0,127}$/;

@@ -107,7 +107,7 @@ test.each<[trouble: string, begin: () => () => unknown, text: string]>([
   [
     'a cable that stays cut',
     () => app.server.server.mischief.answer(SOCKET, ({ socket }) => socket.destroy()),
-    "Can't reach",
+    "doesn't answer",
   ],
 ])('%s', async (_, begin, text) => {
   const link = await app.server.link();

@@ -139,6 +139,7 @@ export function createStandInCore(scene: Scene) {
       isPackaged: false,
       locale: navigator.language,
       portalHost: 'app.halvana.example',
+      site: 'https://halvana.example',
       spellLanguages: ['id', 'en-US', 'en-GB', 'de', 'fr', 'es'],
     }),
     'settings:get': () => settings,

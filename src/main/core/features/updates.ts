@@ -21,6 +21,7 @@ export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'
       const feed = { url: testFeed ?? servers.updateFeed ?? release?.feedUrl ?? '', keys: release?.keys ?? [] };
       return wireUpdater(deps, { parts, feed, log });
     },
+    site: servers.site,
     currentVersion: version,
     userData,
     settings: core.settings,

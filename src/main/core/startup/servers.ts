@@ -1,6 +1,7 @@
 // Which servers the application belongs to: the one that a release brings with it, or those that its build names. Only
 // a development build can be pointed elsewhere.
 import type { App } from '../../../host/api';
+import { PRODUCTION_SITE_URL } from '../../../shared/base/identifiers';
 import { RELAY_PATH } from '../../../shared/chat/relay-protocol';
 import type { Logger } from '../../base/logging/log';
 import { PRODUCTION_CHAT_PINS, PRODUCTION_CHAT_URL } from '../../chat/engine/build-settings';
@@ -13,6 +14,8 @@ import { resolveHubUrl } from '../../online/hub/link/hub-address';
 export type OwnServer = { readonly origin: string; readonly pin: string };
 export type Servers = AccountUrls & {
   readonly hub: string;
+  /** The website, with the releases. */
+  readonly site: string;
   readonly chat: ChatEndpoint;
   /** Null: the release names it. */
   readonly updateFeed: string | null;
@@ -30,12 +33,15 @@ export function resolveServers({ app: { isPackaged }, environment, ownServer, lo
     const { origin, pin } = ownServer;
     // A release trusts a chat server only by its key, which here did not exist when the release was built.
     const chat = { url: origin.replace('http:', 'wss:') + RELAY_PATH, pins: [pin], usable: true };
-    return { api: origin, app: origin, hub: origin, chat, updateFeed: `${origin}/desktop/`, overridden: false };
+    const updateFeed = `${origin}/desktop/`;
+    return { api: origin, app: origin, hub: origin, site: origin, chat, updateFeed, overridden: false };
   }
   const warn = (message: string) => log.warn(message);
   const builtIn = { url: PRODUCTION_CHAT_URL, pins: PRODUCTION_CHAT_PINS };
+  const urls = resolveAccountUrls(isPackaged, environment, warn);
   return {
-    ...resolveAccountUrls(isPackaged, environment, warn),
+    ...urls,
+    site: urls.overridden ? urls.app : PRODUCTION_SITE_URL,
     hub: resolveHubUrl(isPackaged, environment),
     chat: resolveChatEndpoint(isPackaged, environment, warn, builtIn),
     updateFeed: null,

@@ -3,8 +3,8 @@ import { createLookup, type TextTable } from '../../base/texts/text-lookup';
 
 const SYNC_TEXTS = {
   'sync.err.network': {
-    id: 'Tidak bisa menghubungi server sinkron. Periksa koneksi internet; dicoba lagi otomatis.',
-    en: 'Could not reach the sync server. Check your internet connection; retrying automatically.',
+    id: 'Server sinkron tidak menjawab; dicoba lagi otomatis.',
+    en: 'The sync server doesn’t answer; retrying automatically.',
   },
   'sync.err.auth': {
     id: 'Server menolak kunci sinkron perangkat ini. Keluar dari sinkronisasi, lalu gabung lagi dengan kode sinkron.',
@@ -95,8 +95,8 @@ const SYNC_TEXTS = {
     en: 'The sync data on the server is used by another Halvana account, so it can’t be deleted from this computer. Leave without deleting server data.',
   },
   'sync.setup.network': {
-    id: 'Tidak bisa menghubungi server sinkron. Periksa koneksi internet, lalu coba lagi.',
-    en: 'Could not reach the sync server. Check your internet connection, then try again.',
+    id: 'Server sinkron tidak menjawab. Coba lagi sebentar lagi.',
+    en: 'The sync server doesn’t answer. Try again in a moment.',
   },
   'sync.setup.rateLimited': {
     id: 'Terlalu banyak permintaan ke server sinkron. Tunggu sebentar, lalu coba lagi.',

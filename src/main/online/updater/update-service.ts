@@ -18,6 +18,8 @@ import type { Updater, UpdaterParts } from './updater';
 export type UpdateServiceDeps = {
   /** Why there are no updates. */
   disabledReason: DisabledReason | null;
+  /** The origin of the website, which also offers the releases. */
+  site: string;
   loadUpdater: (parts: UpdaterParts) => Promise<Updater>;
   currentVersion: string;
   userData: string;
@@ -28,7 +30,7 @@ export type UpdateServiceDeps = {
 };
 
 export function createUpdateService(deps: UpdateServiceDeps) {
-  const { disabledReason, loadUpdater, currentVersion, userData, settings, lang, now, log } = deps;
+  const { disabledReason, site, loadUpdater, currentVersion, userData, settings, lang, now, log } = deps;
   const memory = createUpdateMemory({ userData, log });
   const openWanted = createEvent<{ version: string }>((err) => log.warn('permintaan buka pembaruan gagal', { err }));
 
@@ -39,6 +41,7 @@ export function createUpdateService(deps: UpdateServiceDeps) {
   }
   const state = createUpdateState({
     disabledReason,
+    site,
     justUpdatedFrom: isUpgraded ? lastRunVersion : null,
     channel: effectiveUpdateChannel(settings.get()),
     memory,

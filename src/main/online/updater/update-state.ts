@@ -1,9 +1,9 @@
 // Where the update stands. It is at one stage at a time, and only the steps below lead to another.
 import { isDeepStrictEqual } from 'node:util';
 import { createEvent } from '../../../shared/base/event';
-import { DOWNLOAD_PAGE_URL } from '../../../shared/base/identifiers';
 import type { Lang } from '../../../shared/base/language';
 import type { ReleaseChannel } from '../../../shared/online/release-manifest';
+import { sitePages } from '../../../shared/online/site-pages';
 import type { RemoteUpdateRequest, UpdateStatus } from '../../../shared/online/update-status';
 import type { Logger } from '../../base/logging/log';
 import type { ReadyUpdate } from './engine/image-engine';
@@ -28,6 +28,8 @@ export type Stage =
 export type UpdateStateDeps = {
   /** Why there are no updates. */
   disabledReason: DisabledReason | null;
+  /** The origin of the website, which also offers the releases. */
+  site: string;
   /** The version that ran before this one, if it was older. */
   justUpdatedFrom: string | null;
   channel: ReleaseChannel;
@@ -37,9 +39,7 @@ export type UpdateStateDeps = {
 };
 export type UpdateStateKeeper = ReturnType<typeof createUpdateState>;
 
-const DOWNLOAD_PAGE = DOWNLOAD_PAGE_URL.replace(/^https?:\/\//, '');
-
-function shown(stage: Stage, lang: Lang) {
+function shown(stage: Stage, site: string, lang: Lang) {
   const nothing = { version: null, progress: null, error: null, errorCode: null, rejected: null };
   switch (stage.state) {
     case 'checking':
@@ -54,7 +54,9 @@ function shown(stage: Stage, lang: Lang) {
     case 'error': {
       const { errorCode, rejected } = stage;
       const isRefusal = errorCode === 'signature' && rejected;
-      const error = isRefusal ? rejectionMessage(rejected, lang, DOWNLOAD_PAGE) : updateErrorMessage(errorCode, lang);
+      const error = isRefusal
+        ? rejectionMessage(rejected, lang, sitePages(site).downloadsName)
+        : updateErrorMessage(errorCode, lang, new URL(site).host);
       return { ...nothing, ...stage, error };
     }
     default:
@@ -63,12 +65,12 @@ function shown(stage: Stage, lang: Lang) {
 }
 
 export function createUpdateState(deps: UpdateStateDeps) {
-  const { disabledReason, justUpdatedFrom, channel, memory, lang, log } = deps;
+  const { disabledReason, site, justUpdatedFrom, channel, memory, lang, log } = deps;
   const changed = createEvent<UpdateStatus>((err) => log.warn('pendengar status pembaruan melempar error', { err }));
   const { seenVersion, notifiedVersion, lastCheckAt } = memory.get();
   let stage: Stage = { state: disabledReason ? 'disabled' : 'idle' };
   let status: UpdateStatus = Object.freeze({
-    ...shown(stage, lang()),
+    ...shown(stage, site, lang()),
     disabledReason,
     seenVersion,
     notifiedVersion,
@@ -90,7 +92,7 @@ export function createUpdateState(deps: UpdateStateDeps) {
   }
   function enter(next: Stage) {
     stage = next;
-    tell(shown(stage, lang()));
+    tell(shown(stage, site, lang()));
   }
   /** The version and the refusal that the present stage knows. */
   function known() {
@@ -138,6 +140,6 @@ export function createUpdateState(deps: UpdateStateDeps) {
     noteRequest: (remoteRequest: RemoteUpdateRequest | null) => tell({ remoteRequest }),
     noteRequired: (requiredVersion: string | null) => tell({ requiredVersion, mandatory: requiredVersion !== null }),
     noteChannel: (next: ReleaseChannel) => tell({ channel: next }),
-    noteLanguage: () => tell(shown(stage, lang())),
+    noteLanguage: () => tell(shown(stage, site, lang())),
   });
 }

@@ -25,7 +25,7 @@ test('a refused code stays in its field; an accepted one leads to the review of 
   const request = core.request('hub:pair');
   assert.deepEqual(request.args, ['ABCDE-FGHJK']);
   await act(() => request.fail('No route'));
-  assert.match(screenText(), /Can’t reach the Halvana server.*No route/);
+  assert.match(screenText(), /The Halvana server at .*No route/);
   assert.equal(field.value, 'ABCDE-FGHJK');
 
   await press('Connect');

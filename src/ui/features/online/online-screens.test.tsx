@@ -80,12 +80,13 @@ test('a refused wipe keeps its question open, with the reason in it', async () =
 });
 
 test('a version that is no longer served covers the window, and leads to the download page', async () => {
+  useAppStore.setState(({ appInfo }) => ({ appInfo: { ...appInfo, site: 'http://127.0.0.1:5000' } }));
   const core = await showScreen(() => (useMandatoryUpdateActive() ? <MandatoryUpdateScreen /> : null));
   await setAccount({ updateRequired: true, minSupportedVersion: '9.0.0' });
   assert.match(screenText(), /^Update required.*Update to version 9\.0\.0 or newer/);
   assert.equal(document.activeElement!.textContent, 'Open the downloads page');
   await press('Open the downloads page');
-  assert.match(`${core.request('app:openExternal').args}`, /^https:.*\/unduh$/);
+  assert.deepEqual(core.request('app:openExternal').args, ['http://127.0.0.1:5000/unduh']);
   await setAccount({ updateRequired: false, minSupportedVersion: '9.0.0' }); // the server is out of reach
   assert.equal(screenText(), '');
 });

@@ -104,6 +104,7 @@ export const initialAppState = (browser: { userAgent: string; language: string }
     chrome: '',
     isPackaged: true,
     locale: browser.language || 'en-US',
+    site: '',
   },
   maximized: false,
   settings: DEFAULT_SETTINGS,

@@ -46,7 +46,7 @@ export const settings: typeof settingsTwin = {
       unsupported: 'Automatic updates aren’t supported on this platform yet.',
     },
     errors: {
-      offline: 'Couldn’t reach the update server. Check your internet connection.',
+      offline: 'The update server at {server} doesn’t answer. Try again later.',
       server: 'The update server is having problems. Please try again later.',
       checksum: 'The downloaded update was corrupted and discarded. Check for updates again.',
       diskFull: 'Not enough disk space to download the update. Free up some space and try again.',
@@ -301,7 +301,7 @@ export const settings: typeof settingsTwin = {
     errors: {
       invalid_code: 'The code is wrong, already used, or expired. Create a new one on your AI server.',
       rate_limited: 'Too many attempts. Wait a moment and try again.',
-      network: 'Can’t reach the Halvana server. Check your internet connection.',
+      network: 'The Halvana server at {server} doesn’t answer. Try again in a moment.',
       server: 'The Halvana server is having trouble. Try again in a little while.',
       already_paired: 'This device is already connected. Unpair first to use a new code.',
       secure_storage: 'Secure key storage isn’t available on this computer yet',

@@ -96,7 +96,7 @@ export const sync: typeof twin = {
     failed: 'Couldn’t leave the group',
   },
   errors: {
-    network: 'Can’t reach the sync server. Check your internet; sync retries automatically.',
+    network: 'The sync server at {server} doesn’t answer. Sync retries automatically.',
     auth: 'The server rejected the sync code. The group may have been deleted from another computer.',
     too_large: 'Your setup is over the 256 KiB sync limit. Trim large custom CSS or icons.',
     held: 'A large deletion is on hold until you decide.',

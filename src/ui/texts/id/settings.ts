@@ -45,7 +45,7 @@ export const settings = {
       unsupported: 'Platform ini belum mendukung pembaruan otomatis.',
     },
     errors: {
-      offline: 'Tidak dapat terhubung ke server pembaruan. Periksa koneksi internet.',
+      offline: 'Server pembaruan di {server} tidak menjawab. Coba lagi nanti.',
       server: 'Server pembaruan sedang bermasalah. Coba lagi nanti.',
       checksum: 'Berkas pembaruan rusak saat diunduh dan sudah dibuang. Periksa pembaruan lagi.',
       diskFull: 'Ruang disk tidak cukup. Kosongkan sebagian ruang lalu coba lagi.',
@@ -300,7 +300,7 @@ export const settings = {
     errors: {
       invalid_code: 'Kode salah, sudah dipakai, atau kedaluwarsa. Buat kode baru di server AI Anda.',
       rate_limited: 'Terlalu banyak percobaan. Tunggu sebentar lalu coba lagi.',
-      network: 'Tidak bisa menghubungi server Halvana. Periksa koneksi internet Anda.',
+      network: 'Server Halvana di {server} tidak menjawab. Coba lagi sebentar lagi.',
       server: 'Server Halvana sedang bermasalah. Coba lagi beberapa saat lagi.',
       already_paired: 'Perangkat ini sudah terhubung. Putuskan pairing dulu untuk memakai kode baru.',
       secure_storage: 'Penyimpanan kunci aman belum tersedia di komputer ini',

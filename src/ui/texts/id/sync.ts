@@ -96,7 +96,7 @@ export const sync = {
     failed: 'Tidak bisa keluar dari grup',
   },
   errors: {
-    network: 'Server sinkron tidak terjangkau. Periksa internet; sinkron dicoba lagi otomatis.',
+    network: 'Server sinkron di {server} tidak menjawab. Sinkron dicoba lagi otomatis.',
     auth: 'Kode sinkron ditolak server. Grup ini mungkin sudah dihapus dari komputer lain.',
     too_large: 'Konfigurasi melebihi batas sinkron 256 KiB. Kurangi CSS kustom atau ikon yang besar.',
     held: 'Penghapusan besar ditahan sampai Anda memutuskan.',

@@ -146,7 +146,7 @@ test('a set-up that fails says why, and leaves nothing behind', async () => {
   expect(await one.sync.join('HVS1-nonsense')).toEqual(refusal('invalid_code', /Invalid sync code/));
   expect(await one.sync.join(formatSyncCode(generateSyncSecret()))).toEqual(refusal('invalid_code', /not found/));
   one.world.isOnline = false;
-  expect(await one.sync.create()).toEqual(refusal('network', /then try again/));
+  expect(await one.sync.create()).toEqual(refusal('network', /Try again in/));
   one.world.hasKeyring = false;
   for (const answer of [await one.sync.create(), await one.sync.join(code)])
     expect(answer).toEqual(refusal('unknown', /keyring/));

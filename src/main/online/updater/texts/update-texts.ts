@@ -6,8 +6,8 @@ import type { UpdateFailure } from './update-failures';
 
 const text = createLookup({
   offline: {
-    id: 'Tidak dapat terhubung ke server pembaruan. Periksa koneksi internet; aplikasi akan mencoba lagi nanti.',
-    en: "Couldn't reach the update server. Check your internet connection; the app will try again later.",
+    id: 'Server pembaruan di {server} tidak menjawab. Aplikasi akan mencoba lagi nanti.',
+    en: "The update server at {server} doesn't answer. The app will try again later.",
   },
   server: {
     id: 'Server pembaruan sedang bermasalah. Coba lagi nanti.',
@@ -68,8 +68,8 @@ const text = createLookup({
   },
 });
 
-export const updateErrorMessage = (failure: UpdateFailure, lang: Lang): string =>
-  text(lang, failure, { tail: text(lang, 'safeTail') });
+export const updateErrorMessage = (failure: UpdateFailure, lang: Lang, server: string): string =>
+  text(lang, failure, { tail: text(lang, 'safeTail'), server });
 
 /** `downloadPage` without its scheme. A fresh download is offered only where it helps. */
 export function rejectionMessage(

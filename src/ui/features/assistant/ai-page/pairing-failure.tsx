@@ -10,11 +10,12 @@ export type PairingFailureProps = { code: string; message: string };
 
 export function PairingFailure({ code, message }: PairingFailureProps) {
   const { t } = useTranslator();
+  const server = useAppStore(({ appInfo }) => appInfo.portalHost ?? '');
   if (code === 'secure_storage') return <KeyringWarning />;
   const known = PAIRING_ERROR_CODES.find((one) => one === code) ?? 'unknown';
   return (
     <div role="alert">
-      <p className="text-body-sm text-danger">{t(`settings.ai.errors.${known}`)}</p>
+      <p className="text-body-sm text-danger">{t(`settings.ai.errors.${known}`, { server })}</p>
       {(known === 'server' || known === 'network') && message && <p className="text-caption text-muted">{message}</p>}
     </div>
   );

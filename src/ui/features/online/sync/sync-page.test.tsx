@@ -95,7 +95,7 @@ test('a deletion whose round fails is not reported as sent', async () => {
   await press('Delete on all computers too');
   await press('Delete on all computers');
   await answer('sync:resolveHold', failing('network'), failing('network'));
-  expect(lastToast()).toMatchObject({ kind: 'error', description: expect.stringMatching(/Can’t reach/) });
+  expect(lastToast()).toMatchObject({ kind: 'error', description: expect.stringMatching(/doesn’t answer/) });
 });
 
 test('leaving stays open when it fails, and forgets the choice to delete when it is closed', async () => {

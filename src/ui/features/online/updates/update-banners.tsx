@@ -1,7 +1,6 @@
 // Under the top bar: that the application was updated, or that an update was refused.
 import { PartyPopper, ShieldAlert } from 'lucide-react';
 import { useEffect } from 'react';
-import { DOWNLOAD_PAGE_URL } from '../../../../shared/base/identifiers';
 import { rejectionOffersDownloads, type UpdateRejectReason } from '../../../../shared/online/release-manifest';
 import type { UpdateStatus } from '../../../../shared/online/update-status';
 import { Button } from '../../../kit/controls/button';
@@ -12,7 +11,7 @@ import { createUiStore } from '../../../state/store/ui-store';
 import { RemoteInstallCountdown } from './dashboard-request';
 import { isDueToday, isFirstTime } from './once-a-day';
 import { showReleaseNotes, useReleaseNotes } from './release-notes-dialog';
-import { DOWNLOAD_PAGE, rejectedReasonText, useUpdatesTranslator } from './update-words';
+import { rejectedReasonText, useSitePages, useUpdatesTranslator } from './update-words';
 
 type Rejected = NonNullable<UpdateStatus['rejected']>;
 type Notices = { updated: { from: string; to: string } | null; rejected: Rejected | null };
@@ -51,6 +50,7 @@ export function UpdateBanners() {
 function RejectedUpdateBanner({ rejected: { version, reason } }: { rejected: Rejected }) {
   const translator = useUpdatesTranslator();
   const { t } = translator;
+  const site = useSitePages();
   const needsDownload = rejectionOffersDownloads(reason as UpdateRejectReason);
   return (
     <InlineBanner
@@ -62,7 +62,7 @@ function RejectedUpdateBanner({ rejected: { version, reason } }: { rejected: Rej
       onDismiss={() => useUpdateNoticeStore.setState({ rejected: null })}
       actions={
         needsDownload && (
-          <Button size="xs" onClick={() => void openInBrowser(DOWNLOAD_PAGE_URL)}>
+          <Button size="xs" onClick={() => void openInBrowser(site.downloads)}>
             {t('rejected.openDownloads')}
           </Button>
         )
@@ -72,7 +72,7 @@ function RejectedUpdateBanner({ rejected: { version, reason } }: { rejected: Rej
         {t('rejected.banner', { version, reason: rejectedReasonText(translator, reason) })}
       </strong>{' '}
       <span className="text-muted">
-        {needsDownload ? t('rejected.bannerBodyDownloads', { page: DOWNLOAD_PAGE }) : t('rejected.bannerBody')}
+        {needsDownload ? t('rejected.bannerBodyDownloads', { page: site.downloadsName }) : t('rejected.bannerBody')}
       </span>
     </InlineBanner>
   );

@@ -1,7 +1,7 @@
 // The texts of updates, and what the screens make of the status.
 import { compareAppVersions } from '../../../../shared/base/app-version';
-import { DOWNLOAD_PAGE_URL } from '../../../../shared/base/identifiers';
 import { UPDATE_REJECT_REASONS, type UpdateRejectReason } from '../../../../shared/online/release-manifest';
+import { sitePages } from '../../../../shared/online/site-pages';
 import type { UpdateStatus } from '../../../../shared/online/update-status';
 import { useAppStore } from '../../../state/store/app-store';
 import { namespaceTranslator } from '../../../texts/dictionaries';
@@ -12,7 +12,7 @@ export type UpdatesTranslator = ReturnType<typeof translatorFor>;
 export const useUpdatesTranslator = () => translatorFor(useAppStore(selectUiLanguage));
 export const getUpdatesTranslator = () => translatorFor(selectUiLanguage(useAppStore.getState()));
 
-export const DOWNLOAD_PAGE = DOWNLOAD_PAGE_URL.replace(/^https?:\/\//, '');
+export const useSitePages = () => sitePages(useAppStore(({ appInfo }) => appInfo.site));
 
 export const readyToastId = (version: string) => `update-ready-${version}`;
 

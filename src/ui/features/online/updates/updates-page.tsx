@@ -2,7 +2,6 @@
 import { CircleAlert, CircleCheck, Clock, Download, type LucideIcon, RefreshCw, Rocket } from 'lucide-react';
 import { useEffect } from 'react';
 import { effectiveUpdateChannel } from '../../../../shared/app/settings';
-import { DOWNLOAD_PAGE_URL, PACKAGES_URL } from '../../../../shared/base/identifiers';
 import { rejectionOffersDownloads, type UpdateRejectReason } from '../../../../shared/online/release-manifest';
 import type { UpdateState, UpdateStatus } from '../../../../shared/online/update-status';
 import { Button } from '../../../kit/controls/button';
@@ -26,10 +25,10 @@ import { useTranslator } from '../../../texts/ui-translator';
 import { showReleaseNotes, useReleaseNotes } from './release-notes-dialog';
 import { checkForUpdates, installUpdate, markUpdateSeen } from './update-actions';
 import {
-  DOWNLOAD_PAGE,
   getUpdatesTranslator,
   rejectedReasonText,
   updateProgressPercent,
+  useSitePages,
   useUpdatesTranslator,
 } from './update-words';
 
@@ -60,6 +59,7 @@ const keyIn = <Keys extends object>(keys: Keys, name: string | null | undefined)
 
 function useStateText(status: UpdateStatus): string {
   const { t } = useTranslator();
+  const server = useAppStore(({ appInfo }) => appInfo.portalHost ?? '');
   const { state, version, disabledReason, errorCode, error, rejected } = status;
   if (state === 'disabled') {
     const reason = keyIn(DISABLED_REASON_KEYS, disabledReason);
@@ -69,7 +69,9 @@ function useStateText(status: UpdateStatus): string {
     if (rejected && errorCode === 'signature')
       return t('settings.updates.state.rejected', { version: rejected.version });
     const known = keyIn(ERROR_KEYS, errorCode);
-    return known ? t(`settings.updates.errors.${known}`) : t('settings.updates.state.error', { error: error ?? '' });
+    return known
+      ? t(`settings.updates.errors.${known}`, { server })
+      : t('settings.updates.state.error', { error: error ?? '' });
   }
   const key = state === 'not-available' ? 'notAvailable' : state;
   return t(`settings.updates.state.${key}`, { version: version ?? '', progress: updateProgressPercent(status) });
@@ -78,22 +80,23 @@ function useStateText(status: UpdateStatus): string {
 function RejectedNotice({ version, reason }: NonNullable<UpdateStatus['rejected']>) {
   const translator = useUpdatesTranslator();
   const { t } = translator;
+  const site = useSitePages();
   const needsDownload = rejectionOffersDownloads(reason as UpdateRejectReason);
   const title = t('rejected.banner', { version, reason: rejectedReasonText(translator, reason) });
-  const details = t(needsDownload ? 'rejected.bodyDownloads' : 'rejected.body', { version, page: DOWNLOAD_PAGE });
+  const details = t(needsDownload ? 'rejected.bodyDownloads' : 'rejected.body', { version, page: site.downloadsName });
   return (
     <Callout
       tone="warning"
       title={title}
       action={
         needsDownload && (
-          <Button size="sm" onClick={() => void openInBrowser(DOWNLOAD_PAGE_URL)}>
+          <Button size="sm" onClick={() => void openInBrowser(site.downloads)}>
             {t('rejected.openDownloads')}
           </Button>
         )
       }
     >
-      {needsDownload ? t('rejected.settingsBodyDownloads', { page: DOWNLOAD_PAGE }) : t('rejected.settingsBody')}{' '}
+      {needsDownload ? t('rejected.settingsBodyDownloads', { page: site.downloadsName }) : t('rejected.settingsBody')}{' '}
       <InfoTip label={title} content={details} />
     </Callout>
   );
@@ -126,6 +129,7 @@ function Schedule({ lastCheckAt, state, snoozedUntil }: UpdateStatus) {
 
 function Actions({ state, disabledReason }: UpdateStatus) {
   const { t } = useTranslator();
+  const site = useSitePages();
   const isAutomatic = useAppStore(({ settings }) => settings.updates.auto);
   const isBusy = state === 'disabled' || state === 'checking' || state === 'downloading';
   return (
@@ -137,7 +141,7 @@ function Actions({ state, disabledReason }: UpdateStatus) {
         </Button>
       )}
       {disabledReason === 'linux-package' && (
-        <Button onClick={() => void openInBrowser(PACKAGES_URL)}>{t('settings.updates.openDownloads')}</Button>
+        <Button onClick={() => void openInBrowser(site.packages)}>{t('settings.updates.openDownloads')}</Button>
       )}
       {state === 'error' && <Button onClick={() => void checkForUpdates()}>{t('common.retry')}</Button>}
       {state === 'available' && !isAutomatic && (

@@ -1,6 +1,6 @@
 import { Copy, Globe } from 'lucide-react';
 import type { AppInfo } from '../../../../shared/app/app-info';
-import { WEBSITE_URL } from '../../../../shared/base/identifiers';
+import { sitePages } from '../../../../shared/online/site-pages';
 import { Button } from '../../../kit/controls/button';
 import { copyToClipboard } from '../../../kit/controls/clipboard';
 import { LogoMark } from '../../../kit/icons/brand-mark';
@@ -70,7 +70,7 @@ function AboutCard() {
           {t('settings.about.platform', { platform: PLATFORMS[info.platform], arch: info.arch })}
         </p>
         <div className="mt-5 flex flex-wrap justify-center gap-2">
-          <Button size="sm" onClick={() => void openInBrowser(WEBSITE_URL)}>
+          <Button size="sm" onClick={() => void openInBrowser(sitePages(info.site).home)}>
             <Globe aria-hidden />
             {t('settings.about.website')}
           </Button>

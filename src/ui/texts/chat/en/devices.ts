@@ -146,7 +146,7 @@ export const link = {
   expired: 'The code has expired. Create a new code to try again.',
   failedTransfer:
     'The data from your old device does not match this code, so it was not used. Create a new code and try again.',
-  failedRegister: 'This PC could not be registered yet. Check your internet, then create a new code.',
+  failedRegister: 'This PC could not be registered yet. Wait a moment, then create a new code.',
   failedIdentity:
     'The chat identity of this account changed while waiting, so this code is no longer valid. Create a new code.',
   failedStore:

@@ -23,7 +23,7 @@ export const labelRisk = {
 export const err = {
   notReady: 'HV Chat is still getting ready. Try again shortly.',
   notEnrolled: 'This device is not registered yet.',
-  notConnected: 'Not connected right now. Try again when the internet is back.',
+  notConnected: 'Not connected to the server right now. Try again in a moment.',
   unknownConversation: 'This conversation no longer exists.',
   conversationBlocked: 'Sending in this conversation is on hold. See the notice above the messages.',
   conversationBroken: 'This group is broken. Recreate it to continue.',

@@ -149,7 +149,7 @@ export const link = {
   expired: 'Kode sudah kedaluwarsa. Buat kode baru untuk mencoba lagi.',
   failedTransfer:
     'Data dari perangkat lama Anda tidak cocok dengan kode ini, jadi tidak dipakai. Buat kode baru lalu coba lagi.',
-  failedRegister: 'PC ini belum bisa didaftarkan. Periksa internet Anda, lalu buat kode baru.',
+  failedRegister: 'PC ini belum bisa didaftarkan. Tunggu sebentar, lalu buat kode baru.',
   failedIdentity: 'Identitas obrolan akun ini berubah saat menunggu, jadi kode ini tidak berlaku lagi. Buat kode baru.',
   failedStore:
     'PC ini gagal menyimpan pendaftarannya. Buat kode baru lalu coba lagi; bila PC ini sudah tampil di daftar perangkat di perangkat lama Anda, hapus dulu dari sana.',

@@ -23,7 +23,7 @@ export const labelRisk = {
 export const err = {
   notReady: 'HV Chat masih disiapkan. Coba lagi sebentar lagi.',
   notEnrolled: 'Perangkat ini belum terdaftar.',
-  notConnected: 'Sedang tidak tersambung. Coba lagi saat internet kembali.',
+  notConnected: 'Sedang tidak tersambung ke server. Coba lagi sebentar lagi.',
   unknownConversation: 'Percakapan ini sudah tidak ada.',
   conversationBlocked: 'Pengiriman di percakapan ini ditahan. Lihat pemberitahuan di atas pesan.',
   conversationBroken: 'Grup ini rusak. Buat ulang untuk melanjutkan.',

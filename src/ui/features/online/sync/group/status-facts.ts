@@ -1,8 +1,11 @@
 // What a sync status means for the page.
 import type { SyncErrorCode, SyncSetupFailure, SyncStatus } from '../../../../../shared/online/sync-status';
 import type { AppTextKey } from '../../../../logic/actions/attempt';
+import { useAppStore } from '../../../../state/store/app-store';
 
-type Translate = (key: AppTextKey) => string;
+type Translate = (key: AppTextKey, params: { server: string }) => string;
+
+const server = () => useAppStore.getState().appInfo.portalHost ?? '';
 
 const SYNC_PAUSE_CODES = ['account_inactive', 'account_required'] as const;
 const SYNC_ACCOUNT_ISSUE_CODES = [...SYNC_PAUSE_CODES, 'device_auth'] as const;
@@ -12,7 +15,7 @@ export const isPauseCode = (code: SyncErrorCode | undefined) => SYNC_PAUSE_CODES
 
 /** Behind `unknown` stand several causes, which only the core's message tells apart. */
 export const syncErrorText = ({ code, message }: SyncSetupFailure['error'], t: Translate) =>
-  code === 'unknown' && message ? message : t(`sync.errors.${code}`);
+  code === 'unknown' && message ? message : t(`sync.errors.${code}`, { server: server() });
 
 export const statusErrorText = ({ error, keyUnreadable }: SyncStatus, t: Translate) =>
   error && (keyUnreadable ? error.message : syncErrorText(error, t));
