@@ -56,7 +56,9 @@ test('the portal shows the dialog in front of our window; its answer may come be
   const filters = [{ name: 'Contacts', extensions: ['vcf'] }];
   expect(await ask({ title: 'Import', filters })).toBe('/home/me/kartu nama.vcf');
   expect(asked[0]![0]).toBe('x11:1a00003');
-  expect(Object.fromEntries(asked[0]![2] as [string, unknown][])['filters']).toEqual([['Contacts', [[0, '*.vcf']]]]);
+  expect(Object.fromEntries(asked[0]![2] as [string, unknown][])['filters']).toEqual([
+    ['Contacts', [[0, '*.[vV][cC][fF]']]],
+  ]);
 
   answer = [1, []];
   expect(await ask({ title: 'Export', filters: [], savePath: '/home/me/log.txt' })).toBeNull();

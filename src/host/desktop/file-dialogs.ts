@@ -107,15 +107,20 @@ async function askThroughPortal(
 const PATTERN = 0; // as opposed to a media type
 const toPatterns = (extensions: readonly string[]) =>
   extensions.map((ending) => (ending === '*' ? '*' : `*.${ending}`));
+/** Only KDE's dialog finds VPN.CONF by `*.conf`. */
+const inAnyCase = (pattern: string) =>
+  pattern.replace(/[a-z]/gi, (letter) => `[${letter.toLowerCase()}${letter.toUpperCase()}]`);
 const describeFilter = ({ name, extensions }: FileFilter) => [
   name,
-  toPatterns(extensions).map((glob) => [PATTERN, glob]),
+  toPatterns(extensions).map((glob) => [PATTERN, inAnyCase(glob)]),
 ];
 
 const describeForZenity = ({ title, filters, savePath }: FileQuestion) => [
   '--file-selection',
   `--title=${title}`,
-  ...filters.map(({ name, extensions }) => `--file-filter=${name} | ${toPatterns(extensions).join(' ')}`),
+  ...filters.map(
+    ({ name, extensions }) => `--file-filter=${name} | ${toPatterns(extensions).map(inAnyCase).join(' ')}`,
+  ),
   ...(savePath === undefined ? [] : ['--save', '--confirm-overwrite', `--filename=${savePath}`]),
 ];
 

@@ -1,4 +1,4 @@
-// Turns a picked image into the icon that a service's record can hold: an SVG as it is, anything else as a square PNG.
+// Turns a picked image into the icon that a service's record can hold: an SVG as it is, anything else as a square picture.
 import { is } from 'valibot';
 import { IconDataUrlSchema, MAX_SYNCED_ICON_CHARS } from '../../../shared/services/service';
 
@@ -7,7 +7,10 @@ export const ICON_FILE_ACCEPT =
   'image/png,image/jpeg,image/webp,image/gif,image/bmp,image/svg+xml,image/x-icon,image/vnd.microsoft.icon,.ico';
 
 const MAX_ICON_FILE_BYTES = 8 * 1_024 * 1_024;
-const ICON_RASTER_SIZES = [128, 96, 64, 48];
+const ICON_RASTER_SIZES = [128, 96, 64];
+/** A photo is five times smaller as WebP, and so keeps its size; drawings stay exact. */
+const ICON_RASTER_TYPES = ['image/png', 'image/webp'];
+const WEBP_QUALITY = 0.9;
 
 export type IconResult = { ok: true; dataUrl: string } | { ok: false; reason: 'invalid' | 'tooLarge' };
 
@@ -54,7 +57,7 @@ export function fitIntoSquare(width: number, height: number, size: number) {
   };
 }
 
-function rasteriseIcon(image: HTMLImageElement, size: number): string {
+function rasteriseIcon(image: HTMLImageElement, size: number): HTMLCanvasElement {
   const canvas = document.createElement('canvas');
   canvas.width = size;
   canvas.height = size;
@@ -62,7 +65,7 @@ function rasteriseIcon(image: HTMLImageElement, size: number): string {
   context.imageSmoothingQuality = 'high';
   const { left, top, width, height } = fitIntoSquare(image.naturalWidth, image.naturalHeight, size);
   context.drawImage(image, left, top, width, height);
-  return canvas.toDataURL('image/png');
+  return canvas;
 }
 
 export async function processIconFile(file: File): Promise<IconResult> {
@@ -75,8 +78,9 @@ export async function processIconFile(file: File): Promise<IconResult> {
     }
     const image = await decodeImageFile(file);
     for (const size of ICON_RASTER_SIZES) {
-      const dataUrl = rasteriseIcon(image, size);
-      if (canBeStored(dataUrl)) return { ok: true, dataUrl };
+      const drawing = rasteriseIcon(image, size);
+      const dataUrl = ICON_RASTER_TYPES.map((type) => drawing.toDataURL(type, WEBP_QUALITY)).find(canBeStored);
+      if (dataUrl) return { ok: true, dataUrl };
     }
     return { ok: false, reason: 'tooLarge' };
   } catch {

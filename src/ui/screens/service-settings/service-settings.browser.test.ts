@@ -64,17 +64,21 @@ test('a picture becomes the icon, and what only calls itself one does not', asyn
   await page.getByText('This file isn’t a supported image.').waitFor();
   assert.equal(await chosenIcon(), catalogIcon);
 
-  // Noise hardly shrinks, so at the first size it would be more than the core stores.
-  const noise = await page.evaluate(() => {
+  // As a PNG it would be more than other computers get.
+  const photo = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 400, height: 400 });
     const context = canvas.getContext('2d')!;
     const pixels = context.createImageData(400, 400);
-    for (let offset = 0; offset < pixels.data.length; offset++) pixels.data[offset] = Math.random() * 256;
+    for (let offset = 0; offset < pixels.data.length; offset++) {
+      pixels.data[offset] = offset % 4 === 3 ? 255 : offset / 4_000 + Math.random() * 60;
+    }
     context.putImageData(pixels, 0, 0);
     return canvas.toDataURL('image/png').split(',')[1]!;
   });
-  await picker.setInputFiles({ name: 'b.png', mimeType: 'image/png', buffer: Buffer.from(noise, 'base64') });
-  await expect.poll(chosenIcon).toMatch(/^data:image\/png;base64,/);
+  await picker.setInputFiles({ name: 'b.png', mimeType: 'image/png', buffer: Buffer.from(photo, 'base64') });
+  await expect.poll(chosenIcon).toMatch(/^data:image\/webp;base64,/);
+  const icon = page.getByTestId('service-settings').locator('header img');
+  expect(await icon.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(128);
 
   const svg = '<svg xmlns="http://www.w3.org/2000/svg"><rect width="9" height="9"/></svg>';
   await picker.setInputFiles({ name: 'C.SVG', mimeType: '', buffer: Buffer.from(svg) });

@@ -128,6 +128,7 @@ export const settings: typeof settingsTwin = {
     shortcutNeedsModifier: 'Use Ctrl, Alt, or a function key (F1–F24) so it doesn’t get in the way of typing.',
     shortcutNeedsModifierMac: 'Use ⌘, ⌥, ⌃, or a function key (F1–F24) so it doesn’t get in the way of typing.',
     shortcutUnsupported: 'This key can’t be used in a shortcut.',
+    shortcutTaken: 'Halvana itself uses this combination. Pick another one.',
     typing: 'Typing',
     spellcheck: 'Spell check',
     spellcheckBody: 'Underline misspelled words while typing in services.',

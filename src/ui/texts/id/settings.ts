@@ -127,6 +127,7 @@ export const settings = {
     shortcutNeedsModifier: 'Pakai Ctrl, Alt, atau tombol fungsi (F1–F24) supaya tidak mengganggu ketikan.',
     shortcutNeedsModifierMac: 'Pakai ⌘, ⌥, ⌃, atau tombol fungsi (F1–F24) supaya tidak mengganggu ketikan.',
     shortcutUnsupported: 'Tombol ini tidak bisa dipakai untuk pintasan.',
+    shortcutTaken: 'Kombinasi ini dipakai Halvana sendiri. Pilih yang lain.',
     typing: 'Mengetik',
     spellcheck: 'Periksa ejaan',
     spellcheckBody: 'Garis bawahi kata yang salah eja saat mengetik di layanan.',

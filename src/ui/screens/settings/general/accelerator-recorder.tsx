@@ -5,15 +5,21 @@ import { useRecordedShortcut } from '../../../logic/keyboard/use-recorded-shortc
 import { useTranslator } from '../../../texts/ui-translator';
 import { acceleratorFromKeyEvent, type ShortcutProblem, shortcutKeyLabels } from './recorded-shortcut';
 
+/** Why a combination was not taken. */
+type Refusal = ShortcutProblem | 'taken';
 const DEFAULT = DEFAULT_SETTINGS.globalShortcut.accelerator;
 
 export type AcceleratorRecorderProps = { labelledBy: string; value: string; onChange: (accelerator: string) => void };
 
 export function AcceleratorRecorder({ labelledBy, value, onChange }: AcceleratorRecorderProps) {
   const { t } = useTranslator();
-  const recorder = useRecordedShortcut<ShortcutProblem>({ value, onChange, check: acceleratorFromKeyEvent });
+  const recorder = useRecordedShortcut<Refusal>({ value, onChange, check: acceleratorFromKeyEvent, taken: 'taken' });
   const { platform, problem } = recorder;
-  const needsModifier = platform === 'darwin' ? 'shortcutNeedsModifierMac' : 'shortcutNeedsModifier';
+  const reasons = {
+    needsModifier: platform === 'darwin' ? 'shortcutNeedsModifierMac' : 'shortcutNeedsModifier',
+    unsupportedKey: 'shortcutUnsupported',
+    taken: 'shortcutTaken',
+  } as const;
   return (
     <>
       <ShortcutButtons
@@ -30,7 +36,7 @@ export function AcceleratorRecorder({ labelledBy, value, onChange }: Accelerator
       />
       {problem && (
         <p role="alert" className="mt-2 text-caption text-danger">
-          {t(`settings.general.${problem === 'needsModifier' ? needsModifier : 'shortcutUnsupported'}`)}
+          {t(`settings.general.${reasons[problem]}`)}
         </p>
       )}
     </>
