@@ -10,7 +10,7 @@ const STYLE = `
   --warning-soft: light-dark(rgb(245 158 11 / .15), rgb(251 191 36 / .12)); --accent-soft: color-mix(in srgb, var(--accent) 14%, transparent);
   --edge: light-dark(rgb(22 22 45 / .09), rgb(235 235 255 / .1)); --shade: light-dark(rgb(22 22 45 / .2), rgb(0 0 0 / .6));
   --control: light-dark(#84849a, #74748c);
-  font: 13px/19px "Inter Variable", Inter, "Segoe UI", system-ui, -apple-system, "Noto Sans", sans-serif; color: var(--text);
+  font: 13px/19px "Inter Variable", Inter, "Segoe UI", system-ui, -apple-system, "Noto Sans", sans-serif; font-variant-emoji: unicode; color: var(--text);
   -webkit-font-smoothing: antialiased; user-select: none; }
 :host([data-theme="light"]) { color-scheme: light; }
 * { box-sizing: border-box; }

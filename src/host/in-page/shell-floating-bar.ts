@@ -17,7 +17,7 @@ type PictureWindow = {
 
 const SIZE = { width: 460, height: 56 };
 const STYLE = `
-html { color-scheme: dark; font: 13px/18px "Inter Variable", Inter, "Segoe UI", system-ui, sans-serif; user-select: none; }
+html { color-scheme: dark; font: 13px/18px "Inter Variable", Inter, "Segoe UI", system-ui, sans-serif; font-variant-emoji: unicode; user-select: none; }
 body { display: flex; align-items: center; gap: 10px; height: 100vh; box-sizing: border-box; margin: 0; padding: 0 12px;
   background: light-dark(#fff, #18181f); color: light-dark(#16161d, #f2f2f7); }
 i { flex: none; width: 9px; height: 9px; border-radius: 50%; background: #ef4444; animation: pulse 1.6s infinite; }

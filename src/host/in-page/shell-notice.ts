@@ -6,7 +6,7 @@ const SHOWN_MS = 7_000;
 /** Like the browser's own notice in fullscreen, and right below it. */
 const STYLE = `position:fixed;inset:112px 0 auto;width:max-content;max-width:80vw;margin:0 auto;padding:14px 32px;border:0;
   box-sizing:border-box;overflow:hidden;text-overflow:ellipsis;white-space:nowrap;background:#292a2d;color:#fff;
-  font:17px/24px "Inter Variable",Inter,"Segoe UI",system-ui,sans-serif;pointer-events:none;`;
+  font:17px/24px "Inter Variable",Inter,"Segoe UI",system-ui,sans-serif;font-variant-emoji:unicode;pointer-events:none;`;
 
 export function createShellNotice(): ShellFunctions {
   let notice: HTMLElement | null = null;

@@ -5,7 +5,7 @@ import type { WireRectangle } from './page-wire';
 
 export const PANEL_BAR = 36;
 const STYLE = `
-:host { all: initial; position: fixed; color-scheme: dark; app-region: no-drag; font: 13px/19px "Inter Variable", Inter, "Segoe UI", system-ui, sans-serif; }
+:host { all: initial; position: fixed; color-scheme: dark; app-region: no-drag; font: 13px/19px "Inter Variable", Inter, "Segoe UI", system-ui, sans-serif; font-variant-emoji: unicode; }
 .panel { position: absolute; inset: 0; box-sizing: border-box; border-radius: 10px; border: 1px solid light-dark(rgb(22 22 45 / .12), rgb(235 235 255 / .14));
   background: light-dark(#fff, #18181f); color: light-dark(#16161d, #f2f2f7); box-shadow: 0 24px 64px rgb(0 0 0 / .5); user-select: none; }
 .bar { display: flex; align-items: center; height: ${PANEL_BAR}px; padding: 0 6px 0 14px; gap: 8px; cursor: move; touch-action: none; }

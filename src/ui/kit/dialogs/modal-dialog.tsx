@@ -38,7 +38,7 @@ export type ModalDialogProps = {
 export const ModalDialog = ({ open, onOpenChange, ...box }: ModalDialogProps) => (
   <DialogRoot open={open} onOpenChange={onOpenChange}>
     <Dialog.Portal>
-      <Dialog.Overlay className={cn(DIALOG_SCRIM_CLASS, 'z-52 backdrop-blur-[1px] [[role=dialog]~&]:z-52')} />
+      <Dialog.Overlay className={cn(DIALOG_SCRIM_CLASS, 'z-52 backdrop-blur-scrim [[role=dialog]~&]:z-52')} />
       <ModalBox {...box} />
     </Dialog.Portal>
   </DialogRoot>

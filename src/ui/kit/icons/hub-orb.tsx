@@ -43,7 +43,7 @@ export function HubOrb({ connection, size = 26, className }: HubOrbProps) {
     >
       {glow && (
         <span
-          className={cn('absolute -inset-[3px] rounded-full blur-[5px]', motion && GLOW_MOTION[motion])}
+          className={cn('absolute -inset-[3px] rounded-full blur-glow', motion && GLOW_MOTION[motion])}
           style={{ background: glow }}
         />
       )}

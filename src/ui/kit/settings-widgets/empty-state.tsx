@@ -12,7 +12,7 @@ export type EmptyStateProps = {
 export const EmptyState = ({ icon, title, body, action, testId }: EmptyStateProps) => (
   <div data-testid={testId} className="flex flex-col items-center gap-1.5 px-6 py-10 text-center">
     <span className="relative mb-3 flex size-13 items-center justify-center">
-      <span aria-hidden className="absolute -inset-4 rounded-full bg-accent-soft blur-xl" />
+      <span aria-hidden className="absolute -inset-4 rounded-full bg-accent-soft blur-halo" />
       <span className="relative flex size-full items-center justify-center rounded-xl border border-line bg-raised text-accent-text shadow-low [&_svg]:size-6">
         {icon}
       </span>

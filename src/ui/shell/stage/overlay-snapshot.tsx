@@ -69,7 +69,8 @@ export function OverlaySnapshot({ activeId }: { activeId: string | null }) {
         className={cn(
           PICTURE_CLASS,
           'transition-[filter,scale] duration-300',
-          isBlurred && 'scale-[1.04] blur-[18px] brightness-(--snapshot-dim) saturate-125',
+          isBlurred &&
+            'scale-[1.04] blur-snapshot brightness-(--snapshot-dim) saturate-125 lite:scale-100 lite:opacity-30 lite:filter-none',
         )}
       />
     </div>
