@@ -1,6 +1,16 @@
 // The filter lists of ad blocking. Their licence keeps them out of the repository, so they are fetched once for this
 // machine and copied into `resources/filter-lists`. Newer ones that a person puts there stay.
-import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { cacheFolder, copyWhole } from './cache.mjs';
@@ -26,12 +36,34 @@ const describe = (id, name, part) => ({
 });
 const LISTS = [describe('easylist', 'EasyList', 'ads'), describe('easyprivacy', 'EasyPrivacy', 'trackers')];
 
+/** For Indonesian sites. Debian's package lacks it, and ad blocking works without it: a failure waits for the next day. */
+const INDONESIAN_LIST = {
+  id: 'abpindo',
+  name: 'ABPindo',
+  part: 'ads',
+  url: 'https://raw.githubusercontent.com/ABPindo/indonesianadblockrules/master/subscriptions/abpindo.txt',
+  homepage: 'https://github.com/ABPindo/indonesianadblockrules',
+  license: 'GPL-3.0-or-later / CC BY-SA 3.0',
+  attribution: 'The ABPindo authors',
+};
+const TRIED_FILE = join(cachedFolder, 'abpindo.tried');
+const TRY_AGAIN_MS = 86_400_000;
+
 const fileOf = (folder, { id }) => join(folder, `${id}.txt`);
 const hasAll = (folder) => LISTS.every((list) => existsSync(fileOf(folder, list)));
+const foundLists = () => [...LISTS, INDONESIAN_LIST].filter((list) => existsSync(fileOf(listsFolder, list)));
+
+function isIndonesianWanted() {
+  if (existsSync(fileOf(listsFolder, INDONESIAN_LIST))) return false;
+  if (existsSync(fileOf(cachedFolder, INDONESIAN_LIST)) || !existsSync(TRIED_FILE)) return true;
+  return Date.now() - statSync(TRIED_FILE).mtimeMs > TRY_AGAIN_MS;
+}
 
 /** When one was last put here. Of one that is missing nobody knows, so it counts as new. */
 export const lastListChange = () =>
-  hasAll(listsFolder) ? Math.max(...LISTS.map((list) => statSync(fileOf(listsFolder, list)).ctimeMs)) : Infinity;
+  hasAll(listsFolder) && !isIndonesianWanted()
+    ? Math.max(...foundLists().map((list) => statSync(fileOf(listsFolder, list)).ctimeMs))
+    : Infinity;
 
 /** Those that can be had, each with its `text`. The terminal hears why one is missing. */
 export async function getFilterLists() {
@@ -42,10 +74,11 @@ export async function getFilterLists() {
       if (existsSync(from) && !existsSync(to)) copyWhole(from, to);
     }
   }
+  if (isIndonesianWanted()) await addIndonesianList();
   const snapshotFile = join(listsFolder, SNAPSHOT_FILE);
   return {
     snapshot: existsSync(snapshotFile) ? readFileSync(snapshotFile, 'utf8') : 'local',
-    lists: LISTS.filter((list) => existsSync(fileOf(listsFolder, list))).map((list) => ({
+    lists: foundLists().map((list) => ({
       ...list,
       text: readFileSync(fileOf(listsFolder, list), 'utf8'),
     })),
@@ -79,13 +112,33 @@ function fetchFromDebian(folder) {
 }
 
 async function fetchFromPublishers(folder) {
-  for (const list of LISTS) {
-    const answer = await fetch(list.url, { signal: AbortSignal.timeout(FETCH_LIMIT_MS) }).catch((error) => {
-      throw new Error(`${list.url}: ${error.cause?.message ?? error.message}`);
-    });
-    const text = await answer.text();
-    if (!answer.ok || !text.startsWith('[Adblock')) throw new Error(`${list.url}: no list (status ${answer.status})`);
-    writeFileSync(fileOf(folder, list), text);
-  }
+  for (const list of LISTS) writeFileSync(fileOf(folder, list), await fetchList(list));
   return new Date().toISOString().slice(0, 10);
+}
+
+async function fetchList({ url }) {
+  const signal = AbortSignal.timeout(FETCH_LIMIT_MS);
+  try {
+    const answer = await fetch(url, { signal });
+    const text = await answer.text();
+    if (answer.ok && text.startsWith('[Adblock')) return text;
+    throw new Error(`no list (status ${answer.status})`);
+  } catch (error) {
+    throw new Error(`${url}: ${error.cause?.message ?? error.message}`);
+  }
+}
+
+async function addIndonesianList() {
+  const cached = fileOf(cachedFolder, INDONESIAN_LIST);
+  mkdirSync(cachedFolder, { recursive: true });
+  try {
+    if (!existsSync(cached)) {
+      writeFileSync(TRIED_FILE, '');
+      writeFileSync(`${cached}.${process.pid}`, await fetchList(INDONESIAN_LIST));
+      renameSync(`${cached}.${process.pid}`, cached);
+    }
+    copyWhole(cached, fileOf(listsFolder, INDONESIAN_LIST));
+  } catch (error) {
+    console.error(`Ad blocking goes without the list for Indonesian sites: ${error.message}`);
+  }
 }
