@@ -24,6 +24,7 @@ import { createInstanceLock } from './browser/process/instance-lock';
 import { createProcessIds } from './browser/process/process-ids';
 import { createProcessList } from './browser/process/process-list';
 import { resolveSwitches } from './browser/process/switches';
+import { writeProfileSettings } from './browser/profile-settings';
 import { createBrowserMenuEntries } from './browser/shell/browser-menu-entries';
 import { createFloatingBar } from './browser/shell/floating-bar';
 import { createRequestFilters } from './browser/shell/request-filters';
@@ -53,6 +54,7 @@ import { createPortalShortcuts } from './desktop/portal-shortcuts';
 import { createPower } from './desktop/power';
 import { createSecrets } from './desktop/secrets';
 import { createShell } from './desktop/shell';
+import { createSleepDelay } from './desktop/sleep-delay';
 import { createSystemWatch } from './desktop/system-watch';
 import { createTheme } from './desktop/theme';
 import { createTooltips } from './desktop/tooltips';
@@ -61,6 +63,7 @@ import { X11KeyGrabs } from './desktop/x11-key-grabs';
 import { createEventSource, type ReportError } from './events';
 import type { PressedKey } from './in-page/key-rules';
 import { createKnownServers } from './known-servers';
+import { LASTING_STORAGE } from './partition/lasting-storage';
 import { createPartitions } from './partition/partitions';
 
 export type HostOptions = {
@@ -111,7 +114,9 @@ export function createHost(options: HostOptions): Host {
   const systemBus = new Bus({ address: findSystemBus(environment), onError: report });
   const theme = createTheme({ bus: sessionBus, onError: report });
   const displays = createDisplays({ onError: report });
-  const power = createPower({ systemBus, sessionBus, now: Date.now, onError: report });
+  const hasProgram = (program: string) => isOnPath(program, environment);
+  const sleepDelay = createSleepDelay({ appName: name, environment, hasProgram, report });
+  const power = createPower({ systemBus, sessionBus, sleepDelay, now: Date.now, onError: report });
   const secrets = createSecrets({
     bus: sessionBus,
     appName: name,
@@ -131,7 +136,6 @@ export function createHost(options: HostOptions): Host {
     sources: [keyGrabs, createPortalShortcuts({ bus: sessionBus, appName: name, onError: report })],
     onError: report,
   });
-  const hasProgram = (program: string) => isOnPath(program, environment);
 
   const dictionariesFolder = join(appFolder, 'resources', 'dictionaries');
   const dictionaries = createDictionaries({ folder: dictionariesFolder, profileFolder, report });
@@ -188,7 +192,10 @@ export function createHost(options: HostOptions): Host {
         isSandboxed: true,
       }),
     }),
-    prepareProfile: () => spelling.prepareProfile(),
+    prepareProfile() {
+      const wanted = { ...spelling.prepareProfile(), ...LASTING_STORAGE };
+      attempt(() => writeProfileSettings(profileFolder, wanted), report);
+    },
     startRouter: () => partitions.start(),
     onInstalled(shell) {
       partitions.placeStorage(shell);

@@ -12,14 +12,16 @@ afterEach(() => desktop.stop());
 async function setup(now = () => Date.now()) {
   const bus = await desktop.connect();
   const onError = (error: unknown) => desktop.errors.push(error);
-  const parts = createPower({ systemBus: bus, sessionBus: bus, now, onError });
   const heard: string[] = [];
+  const delays: string[] = [];
+  const sleepDelay = { hold: () => void delays.push('held'), letGo: () => void delays.push(`let go, ${heard.at(-1)}`) };
+  const parts = createPower({ systemBus: bus, sessionBus: bus, sleepDelay, now, onError });
   parts.power.onSuspended(() => heard.push('suspended'));
   parts.power.onResumed(() => heard.push('resumed'));
   parts.power.onScreenLocked(() => heard.push(`locked, reads ${parts.power.idleState(60)}`));
   parts.power.onScreenUnlocked(() => heard.push('unlocked'));
   parts.power.onShuttingDown(() => heard.push('shutting down'));
-  return { ...parts, bus, heard };
+  return { ...parts, bus, heard, delays };
 }
 
 test('sleep, shutdown and screen lock are heard from the system', async () => {
@@ -43,6 +45,23 @@ test('sleep, shutdown and screen lock are heard from the system', async () => {
   saver.emit('/org/gnome/ScreenSaver', 'org.gnome.ScreenSaver', 'ActiveChanged', 'b', [false]);
   await until(() => heard.length === 5, 'the unlock');
   expect(heard).toEqual(['suspended', 'resumed', 'shutting down', 'locked, reads locked', 'unlocked']);
+  stop();
+});
+
+test('the computer waits with its sleep until the news of it has been heard, each time', async () => {
+  const login = await desktop.own(LOGIN);
+  const { start, stop, heard, delays } = await setup();
+  start();
+  const sleep = (isBefore: boolean) =>
+    login.emit('/org/freedesktop/login1', `${LOGIN}.Manager`, 'PrepareForSleep', 'b', [isBefore]);
+  await until(() => {
+    sleep(true);
+    return heard.length > 0;
+  }, 'the news of a sleep');
+  await until(() => delays.length === 2, 'the end of the delay');
+  sleep(false);
+  await until(() => delays.length === 3, 'the next delay');
+  expect(delays).toEqual(['held', 'let go, suspended', 'held']);
   stop();
 });
 

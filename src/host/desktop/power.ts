@@ -5,10 +5,12 @@ import { createEndings } from '../endings';
 import { createEventSource } from '../events';
 import type { PresenceFact } from '../in-page/system-facts';
 import type { Bus } from './bus';
+import type { SleepDelay } from './sleep-delay';
 
 export type PowerDeps = {
   systemBus: Bus;
   sessionBus: Bus;
+  sleepDelay: SleepDelay;
   now: () => number;
   onError: (error: unknown) => void;
 };
@@ -24,11 +26,13 @@ const SCREEN_SAVERS = ['org.freedesktop.ScreenSaver', 'org.gnome.ScreenSaver'];
 /** The order to lock reaches every program; whether the screen did lock, another one says right after it. */
 const LOCK_ORDER_MS = 2_000;
 const IDLE_IS_TOLD_AFTER_MS = 60_000;
+/** What was begun at the news of a sleep (goodbyes, a lock that hides the window) is done by then. The system gives 5 s. */
+const SLEEP_DELAY_MS = 1_000;
 /** Our timers stand still while the computer sleeps: a gap this long between two of them was a sleep. */
 const CLOCK_CHECK_MS = 10_000;
 const CLOCK_JUMP_MS = 60_000;
 
-export function createPower({ systemBus, sessionBus, now, onError }: PowerDeps) {
+export function createPower({ systemBus, sessionBus, sleepDelay, now, onError }: PowerDeps) {
   const suspended = createEventSource(onError);
   const resumed = createEventSource(onError);
   const locked = createEventSource(onError);
@@ -97,6 +101,25 @@ export function createPower({ systemBus, sessionBus, now, onError }: PowerDeps) 
     );
   }
 
+  function followSleep() {
+    let delayEnd: NodeJS.Timeout | undefined;
+    sleepDelay.hold();
+    endings.add(
+      systemBus.follow({ ...LOGIN, member: 'PrepareForSleep' }, ({ args }) => {
+        clearTimeout(delayEnd);
+        if (args[0] === true) {
+          delayEnd = setTimeout(sleepDelay.letGo, SLEEP_DELAY_MS).unref();
+          suspended.emit();
+        } else {
+          sleepDelay.hold(); // for the next time
+          resumed.emit();
+        }
+      }),
+      () => clearTimeout(delayEnd),
+      sleepDelay.letGo,
+    );
+  }
+
   return Object.freeze({
     power,
     start() {
@@ -106,12 +129,12 @@ export function createPower({ systemBus, sessionBus, now, onError }: PowerDeps) 
         endings.add(sessionBus.follow(source, ({ args }) => noteLock(name, args[0] === true)));
       }
       if (!systemBus.hasService(LOGIN.service)) return watchClock();
-      const follow = (member: string, tell: (isBefore: boolean) => void) =>
-        endings.add(systemBus.follow({ ...LOGIN, member }, ({ args }) => tell(args[0] === true)));
-      follow('PrepareForSleep', (isBefore) => (isBefore ? suspended : resumed).emit());
-      follow('PrepareForShutdown', (isBefore) => {
-        if (isBefore) shuttingDown.emit();
-      });
+      followSleep();
+      endings.add(
+        systemBus.follow({ ...LOGIN, member: 'PrepareForShutdown' }, ({ args }) => {
+          if (args[0] === true) shuttingDown.emit();
+        }),
+      );
       followSession().catch(() => {}); // whoever signed in to no desktop has none
     },
     stop() {

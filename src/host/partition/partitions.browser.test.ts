@@ -213,6 +213,20 @@ test('a page gets the microphone when the core says so, and only what it asked f
   assert.deepEqual([mediaKinds, requestingUrl, isMainFrame], [['audio'], page.url, true]);
 });
 
+test('a site keeps its storage for good when the core says so, and hears it', async () => {
+  const { page, session, runAsPage } = run.open('persist:storage');
+  const addresses = ['127.0.0.1', 'localhost'].map((name) => `http://${name}:${port}/`);
+  session.permissionChecked(
+    ({ permission, requestingUrl }) => permission === 'persistent-storage' && requestingUrl === addresses[0],
+  );
+  const answers: unknown[] = [];
+  for (const address of addresses) {
+    await page.load(address);
+    answers.push(await runAsPage('navigator.storage.persist()'));
+  }
+  assert.deepEqual(answers, [true, false]);
+});
+
 test('a download gets its name only when it is complete', async () => {
   const { session, page, runAsPage } = run.open('downloads');
   await page.load(`http://localhost:${port}/page`);

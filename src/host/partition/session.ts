@@ -20,6 +20,7 @@ import { createEventSource, createQuestion, type ReportError } from '../events';
 import { trustAuthority, trustedCaCertificates } from './authorities';
 import { createCookieJar } from './cookies';
 import { createLane, type LaneDeps } from './lane';
+import { followLastingStorage } from './lasting-storage';
 import { createLivePage } from './live-page';
 import { followPage } from './local-network';
 import { createMediaKinds } from './media-kinds';
@@ -94,6 +95,12 @@ export function createPartition(deps: PartitionDeps) {
   const permissionChecked = createQuestion<PermissionQuestion, boolean>(false, report);
   const isMediaGranted = ({ page, kind, url, isMainFrame }: StateQuestion) =>
     permissionChecked.put({ page, permission: 'media', mediaKinds: [kind], requestingUrl: url, isMainFrame });
+  const mayKeepStorage = (page: Page, requestingUrl: string) =>
+    permissionChecked.put({ page, permission: 'persistent-storage', mediaKinds: [], requestingUrl, isMainFrame: true });
+  const grantLastingStorage = (origin: string) =>
+    browser
+      .root()
+      .send('Browser.setPermission', { permission: { name: 'persistent-storage' }, setting: 'granted', origin });
   const permissionStates = createPermissionStates(isMediaGranted);
   const mediaKinds = createMediaKinds(isMediaGranted);
   const captureAsked = createQuestion<CaptureQuestion, Answer<CaptureChoice | null>>(null, report);
@@ -217,6 +224,7 @@ export function createPartition(deps: PartitionDeps) {
       if (!isOwnRegion(region)) tellRegion(target, region);
       if (target.kind === 'page') livePage.add(target);
       if (target.kind === 'page' && owner.page) {
+        followLastingStorage(target, owner.page, { isAllowed: mayKeepStorage, grant: grantLastingStorage });
         target.onGone(followPage(lane.guard, owner.page));
         target.onGone(owner.page.onInput(jar.noteUse));
       }

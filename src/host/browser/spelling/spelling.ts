@@ -1,13 +1,11 @@
 // The browser marks misspelled words by itself, in all pages alike. Here it learns in which languages, before its start
 // from its own file of settings, and later from its settings page.
-import { existsSync, mkdirSync, readFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { Spelling } from '../../api';
-import { attempt } from '../../attempt';
 import type { ReportError } from '../../events';
 import type { Engine } from '../engine';
-import { writeNote } from '../own-files';
 import { changeBrowserSettings } from './browser-settings';
 import type { Dictionaries } from './dictionaries';
 import type { Suggestions, WordVerdict } from './suggestions';
@@ -19,13 +17,8 @@ export type SpellingDeps = {
   suggestions: Pick<Suggestions, 'examine' | 'prepare'>;
   report: ReportError;
 };
-type Preferences = {
-  browser?: { enable_spellchecking?: boolean };
-  spellcheck?: { dictionaries?: readonly string[] };
-};
 
 export function createSpelling({ engine, profileFolder, dictionaries, suggestions, report }: SpellingDeps) {
-  const settingsFile = join(profileFolder, 'Default', 'Preferences');
   const ownWordsFile = join(profileFolder, 'Default', 'Custom Dictionary.txt');
   const newWords = new Set<string>(); // the browser takes a moment to write them down
   let languages: readonly string[] = [];
@@ -72,19 +65,10 @@ export function createSpelling({ engine, profileFolder, dictionaries, suggestion
 
   return Object.freeze({
     spelling,
-    /** While no browser runs, which would write over it. */
+    /** Before the browser starts: what it shall find in its settings. */
     prepareProfile() {
       dictionaries.place(languages);
-      attempt(() => {
-        const known: Preferences = existsSync(settingsFile) ? JSON.parse(readFileSync(settingsFile, 'utf8')) : {};
-        const isOn = languages.length > 0;
-        const present = [known.browser?.enable_spellchecking, known.spellcheck?.dictionaries];
-        if (isDeepStrictEqual(present, [isOn, languages])) return;
-        mkdirSync(dirname(settingsFile), { recursive: true });
-        const browser = { ...known.browser, enable_spellchecking: isOn };
-        const spellcheck = { ...known.spellcheck, dictionaries: languages };
-        writeNote(settingsFile, JSON.stringify({ ...known, browser, spellcheck }));
-      }, report);
+      return { browser: { enable_spellchecking: languages.length > 0 }, spellcheck: { dictionaries: languages } };
     },
     noteTyping() {
       if (languages.length > 0) suggestions.prepare(languages);
