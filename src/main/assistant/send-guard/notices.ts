@@ -10,6 +10,8 @@ export type SendGuardNotice = {
   readonly body: string;
   /** Fit for a locked screen. */
   readonly privateBody: string;
+  /** A message waits for the person's answer. */
+  readonly isAwaited?: boolean;
 };
 
 export const approvalTag = (requestId: string) => `hv-sendguard-approval-${requestId}`;
@@ -23,6 +25,7 @@ export function approvalNotice(lang: Lang, request: ApprovalRequest, isPrivate: 
       ? privateBody
       : sgText(lang, 'notify.approvalBody', { to: recipientOf(request), text: request.textPreview }),
     privateBody,
+    isAwaited: true,
   };
 }
 

@@ -151,6 +151,30 @@ test('what waited behind the privacy screen comes out once for each service, und
   assert.equal(heldCounts.at(-1), 0);
 });
 
+test('what waits for the person comes at once behind the privacy screen, and again after a lock until it is answered', () => {
+  let isLocked = false;
+  const { center, facts, screen } = setup({ deps: { contentHidden: () => isLocked } });
+  const ask = {
+    title: 'Approve?',
+    body: 'To Ana: hello',
+    privateBody: 'A message waits',
+    tag: 'ask-1',
+    isAwaited: true,
+  };
+  facts.privacy = 'hold';
+  center.showSystem(ask);
+  assert.equal(screen().length, 1);
+  assert.doesNotMatch(screen()[0]!, /Approve|Ana/);
+
+  facts.privacy = null;
+  isLocked = true;
+  center.closeAllForLock();
+  assert.deepEqual(screen(), ['Approve?: A message waits']);
+  center.closeSystemByTagPrefix('ask-1');
+  center.closeAllForLock();
+  assert.deepEqual(screen(), []);
+});
+
 test('what a page closes stays held, unless it is no news any more', async () => {
   const { center, message, facts, screen, heldCounts } = setup();
   facts.privacy = 'hold';

@@ -78,6 +78,8 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
   const heard = createEvent<ServiceNotification>((err) => log.error('pelanggan NotificationBus gagal', { err }));
   const shown = createShownNotifications({ notifications: host.notifications, log });
   const held = createHeldNotifications(tellHeldCount);
+  /** By tag, until they are withdrawn. */
+  const awaited = new Map<string, SystemNotificationOptions>();
   const accepted = new SlidingWindowLimiter(BUS_LIMIT.count, BUS_LIMIT.periodMs);
   const visible = new SlidingWindowLimiter(NATIVE_LIMIT.count, NATIVE_LIMIT.periodMs);
   const quietLog = createQuietLog(log, timers.monotonicMs);
@@ -177,7 +179,7 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
   function showSystem(notice: SystemNotificationOptions) {
     if (isDisposed) return;
     const privacy = privacyMode();
-    if (privacy === 'hold') {
+    if (privacy === 'hold' && !notice.isAwaited) {
       held.addNotice(notice);
       return;
     }
@@ -185,7 +187,8 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
     const isQuiet = isDndActive(doNotDisturb, new Date(now()));
     if (notice.category !== 'ai' && (isQuiet || !notifications.enabled)) return;
 
-    const isGeneric = privacy === 'generic' || isScreenShared();
+    if (notice.isAwaited && notice.tag) awaited.set(notice.tag, notice);
+    const isGeneric = privacy !== null || isScreenShared();
     const whileLocked = isContentHidden() ? lockedNoticeContent(notice, lang()) : notice;
     const { title, body } = isGeneric ? genericContent(lang()) : whileLocked;
     const { tag, group } = notice;
@@ -254,6 +257,7 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
     closeSystemByTagPrefix(prefix: string, group?: string) {
       const isMeant = ({ serviceId, tag }: NotificationOwner) => serviceId === undefined && tag?.startsWith(prefix);
       shown.close((owner) => isMeant(owner) === true);
+      for (const tag of awaited.keys()) if (tag.startsWith(prefix)) awaited.delete(tag);
       held.dropNotices(({ tag }) => tag?.startsWith(prefix) === true);
       if (!isMac || !group) return;
       try {
@@ -262,7 +266,10 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
         log.warn('grup notifikasi gagal dihapus', { err });
       }
     },
-    closeAllForLock: () => shown.close(() => true),
+    closeAllForLock() {
+      shown.close(() => true);
+      for (const notice of awaited.values()) showSystem(notice); // in words for a locked screen
+    },
 
     setGates(next: NotificationGates | null) {
       gates = next;

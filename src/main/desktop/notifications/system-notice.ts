@@ -13,6 +13,8 @@ export type SystemNotificationOptions = NotificationContent & {
   group?: string; // macOS
   /** Notices of the assistant have a switch of their own, so they come through when all others are off. */
   category?: 'ai';
+  /** Somebody waits for the person: it comes also behind the privacy screen, and once more when a lock has closed it. */
+  isAwaited?: boolean;
   onClick?: () => void;
 };
 
