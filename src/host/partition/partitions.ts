@@ -90,6 +90,7 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
 
   return Object.freeze({
     async start() {
+      systemProxy.readAhead();
       await router.start();
       downloads.start().catch(report);
       logins.start().catch(report);

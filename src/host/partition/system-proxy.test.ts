@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterAll, test, vi } from 'vitest';
 import { describeWay, targetOf } from './proxy-rules';
 import { createSystemProxy, type SystemProxyDeps } from './system-proxy';
@@ -25,7 +25,7 @@ function setup(deps: Partial<SystemProxyDeps>) {
 
 const inEnvironment = (environment: Record<string, string>) => ({ environment });
 const gnome = (lines: string): Partial<SystemProxyDeps> => ({
-  environment: { XDG_CURRENT_DESKTOP: 'ubuntu:GNOME', https_proxy: 'unused:1' },
+  environment: { XDG_CURRENT_DESKTOP: 'ubuntu:GNOME', XDG_CONFIG_HOME: folder, https_proxy: 'unused:1' },
   run: async () => lines.replace(/^ *(\.?)/gm, (_, dot) => `org.gnome.system.proxy${dot || ' '}`),
 });
 let homes = 0;
@@ -115,15 +115,17 @@ test('settings that are read slowly are waited for at the start, and later the l
   vi.useFakeTimers();
   let nowMs = 0;
   let answerAfterMs = 20_000;
-  const run = () => new Promise<string>((resolve) => setTimeout(() => resolve(OFFICE_SETTINGS), answerAfterMs));
+  const run = vi.fn(() => new Promise<string>((resolve) => setTimeout(() => resolve(OFFICE_SETTINGS), answerAfterMs)));
   const { ask } = setup({ ...gnome(''), run, now: () => nowMs });
   const first = ask(SITE);
+  await vi.waitFor(() => assert.equal(run.mock.calls.length, 1));
   await vi.advanceTimersByTimeAsync(20_000);
   assert.equal(await first, OFFICE);
 
   nowMs = 60_000;
   answerAfterMs = 1e9;
   const later = ask(SITE);
+  await vi.waitFor(() => assert.equal(run.mock.calls.length, 2));
   await vi.advanceTimersByTimeAsync(5_000);
   assert.equal(await later, OFFICE);
   vi.useRealTimers();
@@ -131,6 +133,22 @@ test('settings that are read slowly are waited for at the start, and later the l
 const OFFICE_SETTINGS = `org.gnome.system.proxy mode 'manual'
 org.gnome.system.proxy.https host 'office'
 org.gnome.system.proxy.https port 3128`;
+
+test('GNOME is asked anew when a setting has changed, and not each time', async () => {
+  const file = join(folder, 'gnome/dconf/user');
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, '');
+  const environment = { XDG_CURRENT_DESKTOP: 'GNOME', XDG_CONFIG_HOME: join(folder, 'gnome') };
+  let nowMs = 0;
+  const run = vi.fn(async () => "org.gnome.system.proxy mode 'none'");
+  const { ask } = setup({ environment, run, now: () => nowMs });
+  for (; nowMs < 60_000; nowMs += 11_000) assert.equal(await ask(SITE), 'DIRECT');
+  assert.equal(run.mock.calls.length, 1);
+
+  run.mockResolvedValue(OFFICE_SETTINGS);
+  utimesSync(file, 1, 1);
+  assert.equal(await ask(SITE), OFFICE);
+});
 
 test('settings that cannot be read let nothing out', async () => {
   const { ask } = setup({ ...gnome(''), run: () => Promise.reject(new Error('killed')) });

@@ -1,7 +1,7 @@
 // Which way the computer's own settings send an address. A proxy that is set, but cannot be found out or understood,
 // lets nothing out: only settings that say so lead straight to a site.
 import { execFile } from 'node:child_process';
-import { readFile } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { createKept } from './kept';
@@ -31,6 +31,8 @@ export type SystemProxy = {
 };
 
 const KEEP_MS = 10_000;
+/** For GNOME's settings while their file stays as it is: to ask for them takes a program. */
+const KEEP_UNCHANGED_MS = 10 * 60_000;
 /** On a busy computer, a small program may take long to start. */
 const ANSWER_LIMIT_MS = 60_000;
 const UNUSABLE: Way = Object.freeze({ kind: 'refuse', reason: 'ERR_MANDATORY_PROXY_CONFIGURATION_FAILED' });
@@ -41,9 +43,23 @@ export function createSystemProxy({
   loadScript,
   run = runProgram,
   now = Date.now,
-}: SystemProxyDeps): SystemProxy {
+}: SystemProxyDeps) {
   const settings = createKept(read, { keepMs: KEEP_MS, now });
   const scripted = createScriptedProxy({ load: loadScript, now });
+  let gnome: { changedAt: number; read: () => Promise<string | null> } | null = null;
+
+  async function readGnomeSettings(): Promise<string | null> {
+    const file = join(settingsFolder(environment), 'dconf/user');
+    const changedAt = await stat(file).then(
+      ({ mtimeMs }) => mtimeMs,
+      () => Number.NaN, // never the same: they lie elsewhere
+    );
+    if (gnome?.changedAt !== changedAt) {
+      const ask = () => run('gsettings', ['list-recursively', 'org.gnome.system.proxy']);
+      gnome = { changedAt, read: createKept(ask, { keepMs: KEEP_UNCHANGED_MS, now }) };
+    }
+    return gnome.read();
+  }
 
   async function read(): Promise<ProxySettings> {
     if (platform === 'win32') {
@@ -53,13 +69,13 @@ export function createSystemProxy({
     if (platform === 'darwin') return parseMacSettings((await run('scutil', ['--proxy'])) ?? '');
     const desktop = `${environment['XDG_CURRENT_DESKTOP'] ?? ''}:${environment['DESKTOP_SESSION'] ?? ''}`;
     if (/kde|plasma/i.test(desktop)) return parseKdeSettings(await readKdeFiles(environment), environment);
-    const text = /gnome|unity|cinnamon|budgie|pantheon|mate/i.test(desktop)
-      ? await run('gsettings', ['list-recursively', 'org.gnome.system.proxy'])
-      : null;
+    const text = /gnome|unity|cinnamon|budgie|pantheon|mate/i.test(desktop) ? await readGnomeSettings() : null;
     return text === null ? parseEnvironment(environment) : parseGnomeSettings(text);
   }
 
   return Object.freeze({
+    /** So that the first page need not wait for them. */
+    readAhead: () => void settings().catch(() => {}),
     async decide(target: WayTarget) {
       if (isImplicitlyBypassed(target)) return DIRECT; // whatever the settings say
       const current = await settings().catch(() => undefined);
@@ -73,9 +89,12 @@ export function createSystemProxy({
   });
 }
 
+const settingsFolder = (environment: SystemProxyDeps['environment']) =>
+  environment['XDG_CONFIG_HOME'] || join(homedir(), '.config');
+
 async function readKdeFiles(environment: SystemProxyDeps['environment']): Promise<string[]> {
-  const { HOME = homedir(), XDG_CONFIG_HOME = join(HOME, '.config'), XDG_CONFIG_DIRS = '/etc/xdg' } = environment;
-  const files = [XDG_CONFIG_HOME, ...XDG_CONFIG_DIRS.split(':')].map((folder) => join(folder, 'kioslaverc'));
+  const systemFolders = (environment['XDG_CONFIG_DIRS'] || '/etc/xdg').split(':');
+  const files = [settingsFolder(environment), ...systemFolders].map((folder) => join(folder, 'kioslaverc'));
   return Promise.all(
     files.map((file) =>
       readFile(file, 'utf8').catch((error) => {

@@ -105,7 +105,8 @@ test.skipIf(!canHavePeer())(
       const { id } = await create({ name: 'Shaky', type: 'wireguard', wireguardConfig: peer.config });
       const serviceId = await open('shaky', id);
       await soon(() => loadsAt('shaky')).toBe(1);
-      const tunnelOf = () => execFileSync('pgrep', ['-P', String(app.processId()), 'hv-tunnel'], { encoding: 'utf8' });
+      // The newest: another profile's tunnel may still be there.
+      const tunnelOf = () => execFileSync('pgrep', ['-nP', String(app.processId()), 'hv-tunnel'], { encoding: 'utf8' });
       for (let crash = 1; crash <= 5; crash++) {
         await soon(() => statusOf(id)).toMatchObject({ state: 'ready' });
         process.kill(Number(tunnelOf()), 'SIGKILL');
