@@ -1,4 +1,5 @@
 // The way that a configuration script names for an address. A script that cannot be had, fails or hangs lets nothing out.
+import { networkInterfaces } from 'node:os';
 import { createKept } from './kept';
 import { DIRECT, type ProxyServer, parseProxyServer, type Way, type WayTarget } from './proxy-rules';
 import type { ProxyScript } from './proxy-script';
@@ -7,6 +8,8 @@ export type ScriptedProxyDeps = {
   /** Throws when the script cannot be had. Null: none was named, and this network has none. */
   load: (address: string) => Promise<ProxyScript | null>;
   now: () => number;
+  /** Changes when the computer comes into another network. */
+  network?: () => string;
 };
 
 const KEEP_MS = 10 * 60_000;
@@ -20,7 +23,8 @@ const SCHEMES: Record<string, string> = {
   SOCKS5: 'socks5',
 };
 
-export function createScriptedProxy({ load, now }: ScriptedProxyDeps) {
+export function createScriptedProxy({ load, now, network = ownAddresses }: ScriptedProxyDeps) {
+  let knownNetwork = '';
   const downUntil = new Map<string, number>();
   let script: { address: string; read: () => Promise<ProxyScript | null> } | null = null;
 
@@ -31,8 +35,18 @@ export function createScriptedProxy({ load, now }: ScriptedProxyDeps) {
     return first.kind === 'proxy' ? { ...first, hasStandIn: standIns.length > 0 } : first;
   }
 
+  /** Elsewhere, other proxies can be reached, and a search may find another script. One with a name stays the same. */
+  function lookAround() {
+    const here = network();
+    if (here === knownNetwork) return;
+    knownNetwork = here;
+    downUntil.clear();
+    if (script?.address === '') script = null;
+  }
+
   return Object.freeze({
     async decide(address: string, target: WayTarget): Promise<Way> {
+      lookAround();
       if (script?.address !== address) {
         script = { address, read: createKept(() => load(address), { keepMs: KEEP_MS, now }) };
       }
@@ -47,6 +61,11 @@ export function createScriptedProxy({ load, now }: ScriptedProxyDeps) {
     noteDown: (server: ProxyServer) => void downUntil.set(keyOf(server), now() + REST_MS),
   });
 }
+
+const ownAddresses = () =>
+  Object.values(networkInterfaces())
+    .flatMap((addresses = []) => addresses.map(({ address }) => address))
+    .join();
 
 const keyOf = ({ scheme, host, port }: ProxyServer) => `${scheme}://${host}:${port}`;
 

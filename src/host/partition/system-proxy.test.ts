@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, test, vi } from 'vitest';
 import { describeWay, targetOf } from './proxy-rules';
+import { createScriptedProxy } from './scripted-proxy';
 import { createSystemProxy, type SystemProxyDeps } from './system-proxy';
 
 const folder = mkdtempSync(join(tmpdir(), 'hv-proxy-'));
@@ -182,4 +183,20 @@ test('a script that cannot be had lets nothing out, but a network without one do
   assert.equal(await setup(settings).ask(SITE), 'DIRECT');
   const { ask } = setup({ ...settings, loadScript: () => Promise.reject(new Error('no connection')) });
   assert.equal(await ask(SITE), NOTHING);
+});
+
+test('in another network a script is searched for anew, and a proxy that was down is tried again', async () => {
+  let network = 'home';
+  let answer: string | null = null;
+  const load = async () => (answer === null ? null : async () => answer!);
+  const { decide, noteDown } = createScriptedProxy({ load, now: () => 0, network: () => network });
+  const ask = async () => describeWay(await decide('', targetOf(SITE)));
+  assert.equal(await ask(), 'DIRECT');
+  answer = 'PROXY office:3128; DIRECT';
+  network = 'office';
+  assert.equal(await ask(), OFFICE);
+  noteDown({ scheme: 'http', host: 'office', port: 3128 });
+  assert.equal(await ask(), 'DIRECT');
+  network = 'office, by cable';
+  assert.equal(await ask(), OFFICE);
 });

@@ -49,6 +49,7 @@ const CASES: Array<[name: string, computer: Computer, shown: string, plainBrowse
     REACHED,
   ],
   ['the script that GNOME names', gnomeScript('good.pac'), REACHED],
+  ['a script that is searched for', gnome("[system/proxy]\nmode='auto'\n"), REACHED],
   ['a broken script', gnomeScript('broken.pac'), 'This computer’s proxy script doesn’t work', ''],
   ['an endless script', gnomeScript('endless.pac'), 'This computer’s proxy script doesn’t work', ''],
   ['a script that never comes', gnomeScript('silent.pac'), 'This computer’s proxy script doesn’t work', ''],
