@@ -11,6 +11,7 @@ import { resolveEngineBinary } from '../../chat/engine/engine-location';
 import { createChatLogins } from '../../chat/logins/chat-logins';
 import { pauseHvChatForInstall } from '../../chat/sessions/pause-for-install';
 import { isPortalGuarded } from '../../online/account/portal/portal';
+import { withdrawnOnHiding } from '../guards/hiding';
 import { onWakeUp } from '../recovery/wake-ups';
 import type { Feature, FeatureDeps } from './feature';
 
@@ -96,7 +97,8 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
     openExternal: host.shell.openExternal,
     configCovers: () => features.remoteConfig.covers('chat_beta'),
   });
-  deps.gate.setQuestion(createUnsentQuitGuard({ unsent: chat.unsent, lang, messageBox: host.dialogs.messageBox }));
+  const messageBox = withdrawnOnHiding(features, host.dialogs.messageBox);
+  deps.gate.setQuestion(createUnsentQuitGuard({ unsent: chat.unsent, lang, messageBox }));
 
   function start() {
     logins.start();

@@ -1,4 +1,5 @@
 // Tells when a lock or the privacy screen begins to hide more than before: what still shows words of it must go.
+import type { Dialogs } from '../../../host/api';
 import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { LockService } from '../../privacy/lock/contract';
@@ -26,4 +27,17 @@ export function onHiding({ lock, privacyScreen }: HidingDeps, listener: () => vo
     if (hidesMore) listener();
   }
   return createEndings([lock.onChange(changed), privacyScreen.onChange(changed)]).endAll;
+}
+
+/** For questions about no service in particular: one that is open by then goes without an answer. */
+export function withdrawnOnHiding(deps: HidingDeps, messageBox: Dialogs['messageBox']): Dialogs['messageBox'] {
+  return async (box, parent) => {
+    const closing = new AbortController();
+    const stopListening = onHiding(deps, () => closing.abort());
+    try {
+      return await messageBox({ ...box, signal: closing.signal }, parent);
+    } finally {
+      stopListening();
+    }
+  };
 }

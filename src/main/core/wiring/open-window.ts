@@ -13,6 +13,7 @@ import { createMainWindow } from '../../desktop/window/main-window';
 import type { Splash } from '../../desktop/window/splash/splash-window';
 import { currentThemeColors } from '../../desktop/window/theme-colors';
 import type { Features } from '../features/feature-list';
+import { withdrawnOnHiding } from '../guards/hiding';
 import { createQuitByClosing } from '../guards/quit-by-closing';
 import type { QuitGate } from '../quit/quit-gate';
 import type { Saving } from '../quit/saving';
@@ -94,7 +95,7 @@ export function openWindow(deps: OpenWindowDeps) {
     requestQuit: gate.quitThrough,
     quitByClosing: createQuitByClosing({
       views,
-      messageBox: host.dialogs.messageBox,
+      messageBox: withdrawnOnHiding(features, host.dialogs.messageBox),
       window: () => mainWindow.window(),
       lang,
       timers,
