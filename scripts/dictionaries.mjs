@@ -1,6 +1,6 @@
 // The dictionaries of the spell check: fetched once for this machine, and kept in `resources/dictionaries`. They come
-// from Debian's packages, else from their publisher. Run as a program it does that in the background of a first start,
-// which does not wait for them.
+// from Debian's packages, whose digests `apt-get` checks, else from those that the system has itself. Run as a program it
+// does that in the background of a first start, which does not wait for them.
 import { spawn } from 'node:child_process';
 import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { constants, setPriority, tmpdir } from 'node:os';
@@ -12,25 +12,24 @@ import { unpackDebianPackage } from './debian-package.mjs';
 
 const folder = resolve(import.meta.dirname, '../resources/dictionaries');
 const cachedFolder = join(cacheFolder, 'dictionaries');
-const PUBLISHER = 'https://raw.githubusercontent.com/LibreOffice/dictionaries/master';
-const FETCH_LIMIT_MS = 60_000;
+const INSTALLED = 'usr/share/hunspell';
 
-/** By the code that the settings know. Each Debian package holds the file `name`, and the publisher has it at `path`. */
+/** By the code that the settings know. `name` is that of the files, with other systems, too. */
 const DICTIONARIES = [
-  { code: 'id', debianPackage: 'hunspell-id', name: 'id_ID', path: 'id/id_ID' },
-  { code: 'en-US', debianPackage: 'hunspell-en-us', name: 'en_US', path: 'en/en_US' },
-  { code: 'en-GB', debianPackage: 'hunspell-en-gb', name: 'en_GB', path: 'en/en_GB' },
-  { code: 'nl', debianPackage: 'hunspell-nl', name: 'nl', path: 'nl_NL/nl_NL' },
-  { code: 'de', debianPackage: 'hunspell-de-de', name: 'de_DE', path: 'de/de_DE_frami' },
-  { code: 'fr', debianPackage: 'hunspell-fr-classical', name: 'fr', path: 'fr_FR/fr' },
-  { code: 'es', debianPackage: 'hunspell-es', name: 'es_ES', path: 'es/es_ES' },
-  { code: 'pt-BR', debianPackage: 'hunspell-pt-br', name: 'pt_BR', path: 'pt_BR/pt_BR' },
-  { code: 'it', debianPackage: 'hunspell-it', name: 'it_IT', path: 'it_IT/it_IT' },
-  { code: 'tr', debianPackage: 'hunspell-tr', name: 'tr_TR', path: 'tr_TR/tr_TR' },
-  { code: 'vi', debianPackage: 'hunspell-vi', name: 'vi_VN', path: 'vi/vi_VN' },
-  { code: 'ru', debianPackage: 'hunspell-ru', name: 'ru_RU', path: 'ru_RU/ru_RU' },
-  { code: 'ko', debianPackage: 'hunspell-ko', name: 'ko', path: 'ko_KR/ko_KR' },
-  { code: 'hi', debianPackage: 'hunspell-hi', name: 'hi_IN', path: 'hi_IN/hi_IN' },
+  { code: 'id', debianPackage: 'hunspell-id', name: 'id_ID' },
+  { code: 'en-US', debianPackage: 'hunspell-en-us', name: 'en_US' },
+  { code: 'en-GB', debianPackage: 'hunspell-en-gb', name: 'en_GB' },
+  { code: 'nl', debianPackage: 'hunspell-nl', name: 'nl' },
+  { code: 'de', debianPackage: 'hunspell-de-de', name: 'de_DE' },
+  { code: 'fr', debianPackage: 'hunspell-fr-classical', name: 'fr' },
+  { code: 'es', debianPackage: 'hunspell-es', name: 'es_ES' },
+  { code: 'pt-BR', debianPackage: 'hunspell-pt-br', name: 'pt_BR' },
+  { code: 'it', debianPackage: 'hunspell-it', name: 'it_IT' },
+  { code: 'tr', debianPackage: 'hunspell-tr', name: 'tr_TR' },
+  { code: 'vi', debianPackage: 'hunspell-vi', name: 'vi_VN' },
+  { code: 'ru', debianPackage: 'hunspell-ru', name: 'ru_RU' },
+  { code: 'ko', debianPackage: 'hunspell-ko', name: 'ko' },
+  { code: 'hi', debianPackage: 'hunspell-hi', name: 'hi_IN' },
 ];
 
 /** The last is the browser's own: with it a dictionary is complete. */
@@ -39,11 +38,11 @@ const isIn = (place, dictionary) => existsSync(join(place, filesOf(dictionary).a
 const missingIn = (place) => DICTIONARIES.filter((dictionary) => !isIn(place, dictionary));
 
 /** Those that can be had. The terminal hears which cannot. */
-export async function getDictionaries() {
+export function getDictionaries() {
   mkdirSync(folder, { recursive: true });
   const failures = [];
   for (const dictionary of missingIn(folder)) {
-    const failure = isIn(cachedFolder, dictionary) ? null : await fetchDictionary(dictionary);
+    const failure = isIn(cachedFolder, dictionary) ? null : fetchDictionary(dictionary);
     if (failure) failures.push({ ...dictionary, failure });
     else for (const name of filesOf(dictionary)) copyWhole(join(cachedFolder, name), join(folder, name));
   }
@@ -61,12 +60,12 @@ export function getDictionariesBeside() {
 }
 
 /** Answers why it failed. */
-async function fetchDictionary(dictionary) {
+function fetchDictionary(dictionary) {
   const reasons = [];
-  for (const fetchInto of [fetchFromDebian, fetchFromPublisher]) {
+  for (const fetchInto of [fetchFromDebian, takeInstalled]) {
     const workshop = mkdtempSync(join(tmpdir(), 'halvana-dictionary-'));
     try {
-      await fetchInto(workshop, dictionary);
+      fetchInto(workshop, dictionary);
       const read = (ending) => readFileSync(join(workshop, `${dictionary.code}.${ending}`));
       const file = makeBrowserDictionary({ affixes: read('aff'), words: read('dic') });
       writeFileSync(join(workshop, `${dictionary.code}.bdic`), file);
@@ -83,23 +82,20 @@ async function fetchDictionary(dictionary) {
 
 function fetchFromDebian(workshop, { code, debianPackage, name }) {
   const { unpacked } = unpackDebianPackage(debianPackage, workshop);
-  const take = (file, ending) => copyFileSync(join(unpacked, 'usr/share', file), join(workshop, `${code}.${ending}`));
-  take(`hunspell/${name}.aff`, 'aff');
-  take(`hunspell/${name}.dic`, 'dic');
-  take(`doc/${debianPackage}/copyright`, 'copyright');
+  takeWords(unpacked, workshop, { code, name });
+  copyFileSync(join(unpacked, 'usr/share/doc', debianPackage, 'copyright'), join(workshop, `${code}.copyright`));
 }
 
-async function fetchFromPublisher(workshop, { code, path }) {
+function takeInstalled(workshop, { code, name }) {
+  takeWords('/', workshop, { code, name });
+  const notice = `The dictionary ${name} of the system that built this. Its package names authors and licence.\n`;
+  writeFileSync(join(workshop, `${code}.copyright`), notice);
+}
+
+function takeWords(system, workshop, { code, name }) {
   for (const ending of ['aff', 'dic']) {
-    const url = `${PUBLISHER}/${path}.${ending}`;
-    const answer = await fetch(url, { signal: AbortSignal.timeout(FETCH_LIMIT_MS) }).catch((error) => {
-      throw new Error(`${url}: ${error.cause?.message ?? error.message}`);
-    });
-    if (!answer.ok) throw new Error(`${url}: status ${answer.status}`);
-    writeFileSync(join(workshop, `${code}.${ending}`), Buffer.from(await answer.arrayBuffer()));
+    copyFileSync(join(system, INSTALLED, `${name}.${ending}`), join(workshop, `${code}.${ending}`));
   }
-  const source = `${PUBLISHER}/${path.split('/')[0]}`;
-  writeFileSync(join(workshop, `${code}.copyright`), `From ${source}, where its authors and licence are named.\n`);
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await getDictionaries();
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) getDictionaries();

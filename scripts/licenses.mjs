@@ -36,13 +36,21 @@ export function joinLicenses(distFolder, packagesFolder) {
   writeFileSync(join(distFolder, 'LICENSES.md'), ['# Licenses\n', ...new Set(sections.sort())].join('\n'));
 }
 
-/** For a program that was built from these folders of Debian's packages. Their notices name the common texts by path. */
+/** For a program that was built from these folders of Debian's packages. */
 export function writeDebianLicenses(file, folders) {
   const sources = folders.map((folder) => realpathSync(folder));
   const { stdout } = spawnSync('dpkg-query', ['--search', ...sources], { encoding: 'utf8' });
   const names = (stdout ?? '').split('\n').flatMap((line) => line.split(': ')[0].split(', '));
+  writeDebianNotices(
+    file,
+    names.map((name) => `/usr/share/doc/${name}/copyright`),
+  );
+}
+
+/** Joins what Debian's packages say, with the common texts that they only name by path. */
+export function writeDebianNotices(file, noticeFiles) {
   const read = (paths) => [...new Set(paths)].filter(existsSync).map((path) => readFileSync(path, 'utf8'));
-  const notices = read(names.map((name) => `/usr/share/doc/${name}/copyright`));
+  const notices = [...new Set(read(noticeFiles))]; // many packages come from one source
   const common = read(notices.join('\n').match(/\/usr\/share\/common-licenses\/[\w.-]*\w/g) ?? []);
   writeFileSync(file, [...notices, ...common].join('\n\n'));
 }

@@ -21,6 +21,7 @@ import { parseArgs } from 'node:util';
 import { ensureBlockerBundle } from './blocker-bundle.mjs';
 import { build } from './build.mjs';
 import { getDictionaries } from './dictionaries.mjs';
+import { writeDebianNotices } from './licenses.mjs';
 import { ensurePackages, root } from './setup.mjs';
 import { compileTunnelProgram } from './tunnel-program.mjs';
 import { version as ownVersion, productName, serverFolder } from './user-data.mjs';
@@ -166,7 +167,7 @@ function feedsToWrite(target, { version, channels }) {
 async function fill(stage, { version, server, facts }) {
   process.env.HV_BUILD_SERVERS = JSON.stringify({ hub: server, api: server, app: server, site: server });
   await ensureBlockerBundle();
-  await getDictionaries();
+  getDictionaries();
   mkdirSync(stage, { recursive: true });
   const code = join(stage, 'dist');
   await build(code);
@@ -182,11 +183,19 @@ async function fill(stage, { version, server, facts }) {
   for (const part of ['adblock', 'brand', 'dictionaries', 'tray', 'app-icon.png']) {
     cpSync(join(root, 'resources', part), join(stage, 'resources', part), { recursive: true });
   }
+  joinDictionaryNotices(join(stage, 'resources/dictionaries'));
   const programs = join(stage, 'resources/bin');
   cpSync(join(root, 'resources/bin', `${process.platform}-${process.arch}`), programs, { recursive: true });
   compileTunnelProgram(join(programs, 'hv-tunnel'), version);
   mkdirSync(join(stage, 'bin'));
   copyFileSync(process.execPath, join(stage, 'bin/node'));
+}
+
+function joinDictionaryNotices(folder) {
+  const notices = readdirSync(folder).filter((file) => file.endsWith('.copyright'));
+  const files = notices.map((file) => join(folder, file));
+  writeDebianNotices(join(folder, 'LICENSES.txt'), files);
+  for (const file of files) rmSync(file);
 }
 
 function addServerPackages(folder) {

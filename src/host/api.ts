@@ -439,6 +439,8 @@ export type PageSettings = {
   hasDeveloperTools?: boolean;
   /** Off for the splash. */
   hasJavaScript?: boolean;
+  /** Off: its fields have none, whatever `Spelling` says. */
+  hasSpellCheck?: boolean;
   background?: string;
 };
 

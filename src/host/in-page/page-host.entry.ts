@@ -32,6 +32,11 @@ export function start(options: PageHostOptions) {
   });
   answer(SCRIPT_CLICK, (clicked) => observer.noteScriptClick((clicked as MouseEvent).relatedTarget));
   answer(NEW_TREE, (made) => observer.followTree((made as MouseEvent).relatedTarget));
+  if (options.hasSpellCheck === false) {
+    addEventListener('focusin', () => {
+      document.documentElement.spellcheck = false; // all fields in it follow
+    });
+  }
   if (options.isOwnPage && isTopFrame) {
     tellCaptionPlace();
     observeDragRegions(({ type, facts }) => post(['seen', type, facts]));

@@ -82,4 +82,5 @@ export type PageHostOptions = {
   secret: string;
   /** The application's own page: the script shares the world with it. */
   isOwnPage: boolean;
+  hasSpellCheck?: boolean;
 };

@@ -3,13 +3,15 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { PNG } from 'pngjs';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { makeBrowserDictionary } from '../../../scripts/browser-dictionary.mjs';
 import { type Application, prepareApplication } from '../desk/application';
 import { startSite, type TestSite } from '../fixtures/test-sites';
 
 const ID = 'custom-00000a';
 const FONT = '24px monospace';
+const FIELD = `<style>textarea{display:block;width:100%;height:200px;box-sizing:border-box;border:0;padding:0;font:${FONT};background:#fff;color:#000}</style>
+  <textarea autofocus></textarea>`;
 const LETTERS = [...'abcdefghijklmnopqrstuvwxyz'];
 /** So many that the browser's file needs its widest tables. */
 const MANY_WORDS = LETTERS.flatMap((one) => LETTERS.flatMap((two) => LETTERS.map((three) => `zz${one}${two}${three}`)));
@@ -24,11 +26,7 @@ const DICTIONARIES = {
 let app: Application;
 let site: TestSite;
 beforeAll(async () => {
-  site = await startSite(
-    'Notes',
-    `<style>textarea{display:block;width:100%;height:200px;box-sizing:border-box;border:0;padding:0;font:${FONT};background:#fff;color:#000}</style>
-    <textarea autofocus></textarea>`,
-  );
+  site = await startSite('Notes', FIELD);
   app = await prepareApplication({ services: [{ id: ID, type: 'custom', name: 'Notes', url: site.url }] });
   const folder = join(app.appFolder, 'resources/dictionaries');
   mkdirSync(folder);
@@ -112,4 +110,19 @@ test('the chosen languages count at once in open pages', async () => {
     return markedWords();
   };
   await soon(typeAnew).toEqual(['menulis']);
+});
+
+test('a word in a frame of another site is mended there, too', async () => {
+  const frame = await startSite('Frame', FIELD, '127.0.0.1');
+  onTestFinished(frame.stop);
+  const page = await app.pageOf(ID);
+  await page.evaluate(`document.querySelector('textarea').remove();
+    document.body.insertAdjacentHTML('afterbegin', '<iframe src="${frame.url}" style="width:100%;height:220px;border:0"></iframe>')`);
+  const inner = page.frameLocator('iframe').locator('textarea');
+  await inner.click();
+  await app.xdotool('type', '--delay', 30, 'a wrold b ');
+  await soon(() => inner.inputValue()).toBe('a wrold b ');
+  await inner.click({ button: 'right', position: { x: 4 * (await letterWidth()), y: 20 } });
+  await choose('world');
+  await soon(() => inner.inputValue()).toBe('a world b ');
 });

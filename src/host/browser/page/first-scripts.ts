@@ -9,7 +9,7 @@ export type PageScript = { source: string; worldName?: string };
 export type FirstScripts = {
   /** "" is the page's own world, where the scripts of the application's own pages run. */
   worldOf(settings: PageSettings): string;
-  listFor(settings: PageSettings, options: Omit<PageHostOptions, 'isOwnPage'>): PageScript[];
+  listFor(settings: PageSettings, options: Omit<PageHostOptions, 'isOwnPage' | 'hasSpellCheck'>): PageScript[];
   /** Only for the pages that need it. */
   rtcGuard(): string;
 };
@@ -38,9 +38,9 @@ export function createFirstScripts({ distFolder }: { distFolder: string }): Firs
     worldOf,
     rtcGuard: () => readScript(join(distFolder, 'host'), 'rtc-guard'),
     listFor(settings, options) {
-      const { firstScript } = settings;
+      const { firstScript, hasSpellCheck } = settings;
       const worldName = worldOf(settings) || undefined;
-      const start = JSON.stringify({ ...options, isOwnPage: worldName === undefined });
+      const start = JSON.stringify({ ...options, isOwnPage: worldName === undefined, hasSpellCheck });
       const own = firstScript ? read(firstScript) : '';
       // The bundles set variables at their top: each stays inside a function of its own.
       const run = (script: string, ...words: string[]) =>

@@ -92,8 +92,9 @@ export function createPageInput({ target }: { target: () => ProtocolTarget | nul
       void send('mousePressed', 1);
       void send('mouseReleased', 0);
     },
-    async insertText(text: string): Promise<void> {
-      await target()?.send('Input.insertText', { text });
+    /** The browser gives it only to the one target: a frame of another site has its own. */
+    async insertText(text: string, receiver = target()): Promise<void> {
+      await receiver?.send('Input.insertText', { text });
     },
     edit(command: EditCommand): Promise<unknown> {
       const commands = [EDIT_NAMES[command] ?? command];

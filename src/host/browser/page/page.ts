@@ -447,7 +447,8 @@ export function createPage({ common, ...deps }: PageDeps) {
     replaceMisspelling(word: string) {
       focus.bring();
       void focus.whileHere(async () => {
-        if (await messages.selectWord(observations.clickedFrame)) await input.insertText(word);
+        const { clickedFrame } = observations;
+        if (await messages.selectWord(clickedFrame)) await input.insertText(word, frames.targetOf(clickedFrame));
       });
     },
     copyImage: pictures.copy,

@@ -17,6 +17,11 @@ export type SpellingDeps = {
   suggestions: Pick<Suggestions, 'examine' | 'prepare'>;
   report: ReportError;
 };
+/**
+ * By itself the browser waits until a page asks for them, and after some starts none ever does. Whoever reads the person's
+ * own words makes it begin.
+ */
+const READ_DICTIONARIES = 'chrome.languageSettingsPrivate.getSpellcheckWords()';
 
 export function createSpelling({ engine, profileFolder, dictionaries, suggestions, report }: SpellingDeps) {
   const ownWordsFile = join(profileFolder, 'Default', 'Custom Dictionary.txt');
@@ -38,7 +43,7 @@ export function createSpelling({ engine, profileFolder, dictionaries, suggestion
       if (wanted !== languages) return null;
       const set = (name: string, value: unknown) =>
         `new Promise((done) => chrome.settingsPrivate.setPref('${name}', ${JSON.stringify(value)}, '', done))`;
-      return `Promise.all([${set('browser.enable_spellchecking', wanted.length > 0)}, ${set('spellcheck.dictionaries', wanted)}])`;
+      return `Promise.all([${READ_DICTIONARIES}, ${set('browser.enable_spellchecking', wanted.length > 0)}, ${set('spellcheck.dictionaries', wanted)}])`;
     });
   }
 
@@ -69,6 +74,10 @@ export function createSpelling({ engine, profileFolder, dictionaries, suggestion
     prepareProfile() {
       dictionaries.place(languages);
       return { browser: { enable_spellchecking: languages.length > 0 }, spellcheck: { dictionaries: languages } };
+    },
+    /** Once the browser runs. */
+    start() {
+      if (languages.length > 0) tellBrowser();
     },
     noteTyping() {
       if (languages.length > 0) suggestions.prepare(languages);

@@ -28,7 +28,7 @@ export type TeamPanelHostDeps = {
 };
 export type TeamPanelHost = ReturnType<typeof createTeamPanelHost>;
 
-const PAGE: PageSettings = { partition: TEAM_PANEL_PARTITION, background: 'transparent' };
+const PAGE: PageSettings = { partition: TEAM_PANEL_PARTITION, background: 'transparent', hasSpellCheck: false };
 
 export function createTeamPanelHost({ host, dashboardOrigin, equipPage, timers, log }: TeamPanelHostDeps) {
   const { app, shell } = host;

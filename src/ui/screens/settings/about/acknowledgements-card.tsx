@@ -5,10 +5,11 @@ import { SettingsSection, SettingsSubsectionHead } from '../../../kit/settings-w
 import { useTranslator } from '../../../texts/ui-translator';
 import { FilterLists } from './filter-lists';
 
-/** The main ones. The build writes all of them into `dist/LICENSES.md`; the browser below brings its own list. */
+/** The main ones. The build writes all of them into `dist/LICENSES.md`, a release those of the dictionaries beside them; the browser below brings its own list. */
 const LIBRARIES = [
   'React, Radix UI, Zustand, cmdk, dnd kit, clsx, Tailwind CSS, tailwind-merge, Valibot, tldts, ws, socks, pngjs, dbus-native, ts-mls, better-sqlite3-multiple-ciphers, wireguard-go (MIT)',
   'gVisor (Apache-2.0)',
+  'Hunspell (MPL-1.1)',
   'SQLite (public domain)',
   'Lucide (ISC)',
   'Simple Icons (CC0-1.0)',
