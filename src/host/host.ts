@@ -200,7 +200,7 @@ export function createHost(options: HostOptions): Host {
     onInstalled(shell) {
       partitions.placeStorage(shell);
       attempt(menuEntries.remove, report);
-      os.holdBack().catch(report);
+      return os.holdBack().catch(report);
     },
     report,
   });

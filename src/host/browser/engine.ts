@@ -23,7 +23,8 @@ export type EngineDeps = {
   /** The last moment in which its files are ours. */
   prepareProfile: () => void;
   startRouter: () => Promise<{ proxyServer: string }>;
-  onInstalled: (shell: InstalledShell) => void;
+  /** The window opens once it answers. */
+  onInstalled: (shell: InstalledShell) => Promise<unknown>;
   report: ReportError;
 };
 export type TargetFact = { targetId: string; type: string; url: string; openerId?: string };
@@ -93,7 +94,7 @@ export function createEngine(deps: EngineDeps) {
     watchTargets(protocol);
     try {
       const installed = known ?? (await waitForInstall(profileFolder, shellEdition, () => hasEnded));
-      onInstalled(installed);
+      await onInstalled(installed);
       shellOrigin = installed.origin;
       const target = await launchShell(protocol, installed.origin);
       await shell.connect(target, readScript(scriptsFolder, 'shell'));

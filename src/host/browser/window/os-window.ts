@@ -3,6 +3,7 @@
 import type { Rectangle, Size } from '../../api';
 import { createEventSource, type ReportError } from '../../events';
 import type { WindowState } from '../../in-page/shell-window';
+import { waitAtMost } from '../../wait-at-most';
 import type { XWindow } from '../../x11-link';
 import type { Engine } from '../engine';
 import type { KeyHoldProcess } from '../keyboard/key-hold-process';
@@ -32,6 +33,7 @@ const FIRST_STATE: WindowState = {
   scale: 1,
 };
 
+const HELD_LIMIT_MS = 1_000;
 const HIDE_DELAY_MS = 20;
 const MOVE_REPORT_MS = 100; // while somebody drags the window; its page also learns a little later than we do
 
@@ -49,6 +51,7 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
   let bars: DragRegions = { drag: [], noDrag: [] };
   let xWindow: XWindow | null = null;
   let background: string | null = null;
+  let heldBack: Promise<unknown> = Promise.resolve();
 
   const tellBars = () => keyHold.setDragRegions(scaleRegions(bars, state.scale));
 
@@ -104,6 +107,7 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
       if (type === 'beforeunload' && !isReload) closeAsked.emit(); // the close button, or the desktop
     });
     queue.push(async () => {
+      await waitAtMost(HELD_LIMIT_MS, heldBack); // else it could go behind its curtain only after `show`
       const found = await engine.protocol.root.send('Browser.getWindowForTarget', {
         targetId: target.id,
       });
@@ -111,7 +115,7 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
       xWindow = (await x11?.findWindows(engine.processId).catch(() => []))?.[0] ?? null;
       state = Object.freeze(await shell.call<WindowState>('readWindowState'));
       if (xWindow === null) return shell.call('watchWindowPlace');
-      if (background) await x11?.setBackground(xWindow, background);
+      await x11?.setBackground(xWindow, background ?? firstBackground());
       await x11?.onMoved(xWindow, reportSoon);
       await x11?.watchDialogsOf(xWindow, (open) => {
         keyHold.setDialogs(open);
@@ -133,12 +137,18 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
   }
 
   return Object.freeze({
-    /** For the moment before the browser opens its window, which it would show at once and in a colour of its own. */
+    /**
+     * For the moment before the browser opens its window, which it would show at once and in a colour of its own. Answers
+     * when it may open it.
+     */
     async holdBack() {
       if (!x11) return;
-      const early = await x11.holdNextWindow(engine.processId);
-      isMapped = false;
-      await x11.setBackground(early, background ?? firstBackground());
+      const { held } = await x11.holdNextWindow(engine.processId);
+      const prepare = async (early: XWindow) => {
+        isMapped = false;
+        await x11.setBackground(early, background ?? firstBackground());
+      };
+      heldBack = held.then(prepare).catch(report);
     },
     /** Where the person can drag the window. */
     setDragRegions(next: DragRegions) {

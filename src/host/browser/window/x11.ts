@@ -35,8 +35,6 @@ const VIEWABLE = 2;
 const PING_LIMIT_MS = 2_000;
 const MAP_TRIES = 20;
 const MAP_PAUSE_MS = 25;
-const OWNER_LOOKS = 20;
-const OWNER_LOOK_MS = 2;
 const SIZE_HINT_WORDS = 18;
 const HAS_MINIMUM_SIZE = 0x10;
 
@@ -69,9 +67,9 @@ export class X11 {
 
   /**
    * The program's next window opens behind a curtain: it draws itself there, and nobody sees it before `map`. Answers
-   * that window once it is there.
+   * once it cannot slip through any more.
    */
-  async holdNextWindow(processId: number): Promise<XWindow> {
+  async holdNextWindow(processId: number): Promise<{ held: Promise<XWindow> }> {
     const { root, firstId } = await this.#link.open();
     const curtain = firstId + 1;
     const [drawable, isUnmanaged] = [1, 0x200];
@@ -79,13 +77,25 @@ export class X11 {
       request(CREATE_WINDOW, 0, [curtain, root, 0, 1 | (1 << 16), drawable << 16, 0, isUnmanaged, 1]),
     );
     const found = new Promise<XWindow>((resolve) => {
+      let isFound = false;
+      const look = async (window: XWindow) => {
+        if (isFound || !(await this.#isWindowOf(window, processId).catch(() => false))) return;
+        isFound = true;
+        resolve(window);
+      };
       this.#link.on(CREATE_NOTIFY, async (event) => {
         const window = event.readUInt32LE(8);
-        if (await this.#isOwnedSoon(window, processId)) resolve(window);
+        await this.#link.send(request(CHANGE_ATTRIBUTES, 0, [window, EVENT_MASK, PROPERTY_NEWS]));
+        await look(window);
       });
+      this.#link.on(PROPERTY_NOTIFY, (event) => look(event.readUInt32LE(4))); // only then does it say whose it is
     });
     await this.#hearFromRoot(SUBSTRUCTURE_NEWS);
-    const window = await found;
+    await this.#link.ask(request(GET_INPUT_FOCUS, 0, [])); // its answer means that all before it is done
+    return { held: found.then((window) => this.#putBehind(curtain, window)) };
+  }
+
+  async #putBehind(curtain: XWindow, window: XWindow): Promise<XWindow> {
     this.#link.on(CREATE_NOTIFY, () => {});
     this.#held.add(window);
     await this.#link.send(request(CHANGE_SAVE_SET, 0, [window])); // it outlives the curtain
@@ -104,15 +114,6 @@ export class X11 {
   async #putInto(parent: XWindow, window: XWindow): Promise<void> {
     const place = (await this.#link.ask(request(GET_GEOMETRY, 0, [window]))).readUInt32LE(12);
     await this.#link.send(request(REPARENT_WINDOW, 0, [window, parent, place]));
-  }
-
-  /** A new window says a moment later whose it is. */
-  async #isOwnedSoon(window: XWindow, processId: number): Promise<boolean> {
-    for (let looks = 0; looks < OWNER_LOOKS; looks++) {
-      if (await this.#isWindowOf(window, processId).catch(() => false)) return true;
-      await new Promise((resolve) => setTimeout(resolve, OWNER_LOOK_MS));
-    }
-    return false;
   }
 
   /** Tells which file choosers and the like are open in front of a window, each time when a window comes or goes. */
