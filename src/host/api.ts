@@ -54,7 +54,7 @@ export type Host = {
   createMenu(entries: readonly MenuEntry[]): Menu;
   /**
    * What is open above the pages, as if the person had given up: a menu, the browser's own print preview and choosers of
-   * files and screens, and the desktop's file dialogs.
+   * files and screens, the desktop's file dialogs, and what is being dragged.
    */
   closeAbovePages(): void;
   /** A page may print whenever it likes, and a file chooser needs a moment to come. */

@@ -514,6 +514,7 @@ export function createHost(options: HostOptions): Host {
       screens.closeChoosers();
       browserDialogs.closeAll();
       fileDialogs.closeAll();
+      os.endDrag().catch(report);
     },
     onOpenedAbovePages: openedAbovePages.listen,
     setKeysAbovePages: keyHold.setHidingKeys,

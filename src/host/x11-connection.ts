@@ -10,6 +10,8 @@ export type X11Connection = {
   root: number;
   /** From here on the connection names what it makes. */
   firstId: number;
+  /** The bits in which the numbers of one program differ. */
+  idMask: number;
   firstKey: number;
   lastKey: number;
 };
@@ -35,6 +37,7 @@ export async function connectToDisplay(environment: Environment): Promise<X11Con
     socket,
     root: setup.readUInt32LE(firstScreen),
     firstId: setup.readUInt32LE(12),
+    idMask: setup.readUInt32LE(16),
     firstKey: setup.readUInt8(34),
     lastKey: setup.readUInt8(35),
   };

@@ -1,16 +1,8 @@
 // One X11 connection: carries requests to the display, and answers and events back. Opened at the first use.
-import type { Socket } from 'node:net';
-import { connectToDisplay, padded } from './x11-connection';
+import { connectToDisplay, padded, type X11Connection } from './x11-connection';
 
 export type X11LinkDeps = { environment: Readonly<Record<string, string | undefined>> };
 export type XWindow = number;
-type Opened = {
-  root: XWindow;
-  /** From here on the connection names what it makes. */
-  firstId: number;
-  firstKey: number;
-  lastKey: number;
-};
 type Waiting = { sequence: number; resolve(reply: Buffer): void; reject(error: Error): void };
 
 const INTERN_ATOM = 16;
@@ -27,7 +19,7 @@ export class X11Link {
   readonly #waiting: Waiting[] = [];
   readonly #atoms = new Map<string, Promise<number>>();
   readonly #listeners = new Map<number, (event: Buffer) => void>();
-  #opened: Promise<Opened & { socket: Socket }> | null = null;
+  #opened: Promise<X11Connection> | null = null;
   #noteClosed = () => {};
   #received: Buffer = Buffer.alloc(0);
   #sequence = 0;
@@ -36,7 +28,7 @@ export class X11Link {
     this.#environment = environment;
   }
 
-  open(): Promise<Opened & { socket: Socket }> {
+  open(): Promise<X11Connection> {
     this.#opened ??= this.#connect();
     return this.#opened;
   }
@@ -105,7 +97,7 @@ export class X11Link {
     return this.ask(withBody(request(code, 0, [name.length]), Buffer.from(name, 'latin1')));
   }
 
-  async #connect(): Promise<Opened & { socket: Socket }> {
+  async #connect(): Promise<X11Connection> {
     const opened = await connectToDisplay(this.#environment);
     const { socket } = opened;
     this.#sequence = 0;

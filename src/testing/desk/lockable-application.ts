@@ -14,7 +14,7 @@ import { watchScreen } from './watch-screen';
 export const PIN = '204816';
 export const CHAT = 'custom-000001';
 export const MAIL = 'custom-000002';
-export const COLORS = { chat: 0xff00ff, mail: 0x00ff01, popup: 0xfe00fe, list: 0x00fffe };
+export const COLORS = { chat: 0xff00ff, mail: 0x00ff01, popup: 0xfe00fe, list: 0x00fffe, block: 0x00fffd };
 
 /** Ten seconds of a hum: what is shorter does not count as music. */
 const SONG = Buffer.concat([
@@ -23,6 +23,8 @@ const SONG = Buffer.concat([
 ]);
 
 const LOGIN = 'org.freedesktop.login1';
+const LOGIN_PATH = '/org/freedesktop/login1';
+const SESSION = { path: `${LOGIN_PATH}/session/_31`, interface: `${LOGIN}.Session` };
 const SAVER = 'org.freedesktop.ScreenSaver';
 
 export type LockableApplication = Awaited<ReturnType<typeof startLockableApplication>>;
@@ -45,7 +47,8 @@ export async function startLockableApplication({
     loads.push(url.slice(1));
     response.writeHead(200, { 'Content-Type': 'text/html' }).end(`<!doctype html><title>Private title</title>
       <body style="background:#${color.toString(16).padStart(6, '0')}"><input id="file" type="file" hidden>
-      <select id="list"><option>One<option style="background:#00fffe">Two</select><input id="day" type="date"><script>
+      <select id="list"><option>One<option style="background:#00fffe">Two</select><input id="day" type="date">
+      <a href="/mail"><p draggable="true" style="position:fixed;left:50px;top:300px;width:200px;height:200px;background:#00fffd"></p></a><script>
       onkeydown = ({ key }) => ({
         F8: () => open('/popup', '', 'width=600,height=500'),
         F9: () => print(),
@@ -56,6 +59,7 @@ export async function startLockableApplication({
         d: () => day.showPicker(),
         f: () => document.documentElement.requestFullscreen(),
         h: () => { for (;;); },
+        a: () => alert('Private words'),
         s: () => navigator.mediaDevices.getDisplayMedia(),
       })[key]?.();</script>`);
   });
@@ -76,6 +80,9 @@ export async function startLockableApplication({
 
   app.environment['DBUS_SYSTEM_BUS_ADDRESS'] = app.desktop.address;
   const [login, saver] = await Promise.all([LOGIN, SAVER].map((name) => app.desktop.own(name)));
+  login!.serve(`${LOGIN_PATH}/session/auto`, SESSION.interface, { properties: { Id: { type: 's', read: () => '1' } } });
+  const findSession = { takes: 's', gives: 'o', run: () => [SESSION.path] };
+  login!.serve(LOGIN_PATH, `${LOGIN}.Manager`, { methods: { GetSession: findSession } });
   const tray = await playTray(app.desktop);
   const notifications = await collectNotifications(app.desktop);
   const screen = await watchScreen(app.environment);
@@ -101,8 +108,9 @@ export async function startLockableApplication({
     clickInTray: tray.click,
     lockScreen: (isLocked: boolean) =>
       saver!.emit('/org/freedesktop/ScreenSaver', SAVER, 'ActiveChanged', 'b', [isLocked]),
-    sleep: (isBefore: boolean) =>
-      login!.emit('/org/freedesktop/login1', `${LOGIN}.Manager`, 'PrepareForSleep', 'b', [isBefore]),
+    /** As `loginctl lock-session` does. */
+    orderLock: () => login!.emit(SESSION.path, SESSION.interface, 'Lock'),
+    sleep: (isBefore: boolean) => login!.emit(LOGIN_PATH, `${LOGIN}.Manager`, 'PrepareForSleep', 'b', [isBefore]),
     stop,
   };
 }

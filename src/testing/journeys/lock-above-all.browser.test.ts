@@ -28,6 +28,8 @@ afterAll(() => pc?.stop());
 
 const WHITE = 0xffffff;
 const LOCK_ON_LOGO = 0x334155;
+const BOX = 0x22222e; // a menu's ground, and a question's
+const CALENDAR = 0x3b3b3b;
 
 const press = (...keys: string[]) => pc.app.xdotool('key', ...keys);
 const typePin = () => pc.app.xdotool('type', '--delay', 80, PIN);
@@ -44,12 +46,24 @@ async function listPlayers() {
   return (names as string[]).filter((name) => name.startsWith('org.mpris.'));
 }
 
-/** How each thing is opened in the page, and seen. */
-const things: Record<string, { key: string; isThere: () => Promise<boolean> }> = {
+const drag = [320, 500, 700].flatMap((x) => ['mousemove', x, 600, 'sleep', 0.2]);
+const mouseOnBlock = ['mousemove', 300, 550] as const;
+/** How each thing is opened in the page, by a key or the mouse, and seen. */
+const things: Record<string, { key?: string; open?: () => Promise<unknown>; isThere: () => Promise<boolean> }> = {
   'the print preview': { key: 'F9', isThere: () => hasPixels(WHITE, 100_000) },
   "the browser's file chooser": { key: 'F2', isThere: () => hasWindow('^Open File') },
   "the desktop's Save dialog": { key: 'F4', isThere: () => hasWindow('^Save download') },
   "a page's list": { key: 'l', isThere: () => hasPixels(COLORS.list, 100) },
+  'a date picker': { key: 'd', isThere: () => hasPixels(CALENDAR, 30_000) },
+  "a page's menu": {
+    open: () => pc.app.xdotool(...mouseOnBlock, 'click', 3, 'sleep', 1),
+    isThere: () => hasPixels(BOX, 10_000),
+  },
+  "a page's question": { key: 'a', isThere: () => hasPixels(BOX, 10_000) },
+  'what is being dragged': {
+    open: () => pc.app.xdotool('mouseup', 1, ...mouseOnBlock, 'mousedown', 1, 'sleep', 0.3, ...drag, 'sleep', 1),
+    isThere: () => hasPixels(COLORS.block, 50_000), // a second one, which follows the mouse
+  },
   'the picker of screens': {
     key: 's',
     isThere: async () => (await hasPixels(COLORS.chat, 10_000)) && !(await hasPixels(COLORS.chat, 600_000)),
@@ -76,19 +90,27 @@ const roads: Record<string, { hide: () => unknown; comeBack: () => unknown }> = 
   },
 };
 
-for (const [thing, { key, isThere }] of Object.entries(things)) {
+for (const [thing, { key = '', open = () => askPage(key), isThere }] of Object.entries(things)) {
   for (const [road, { hide, comeBack }] of Object.entries(roads)) {
     test(`${thing} goes at ${road}`, async () => {
       await until(async () => {
-        await askPage(key);
+        await open();
         return isThere();
       }, thing);
       await hide();
       await pc.hides('chat');
       await until(async () => !(await isThere()), `the end of ${thing}`);
+      await pc.app.xdotool('mouseup', 1); // of a drag
       expect(await listPlayers()).toEqual([]);
       await comeBack();
       await pc.shows('chat');
     });
   }
 }
+
+test('an order to lock the session locks', async () => {
+  pc.orderLock();
+  await pc.hides('chat');
+  await typePin();
+  await pc.shows('chat');
+});

@@ -240,6 +240,9 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
     async closeDialogs(): Promise<void> {
       if (xWindow !== null) await x11?.closeDialogsOf(xWindow);
     },
+    async endDrag(): Promise<void> {
+      if (xWindow !== null) await x11?.endDragFrom(xWindow);
+    },
     async takePicture(): Promise<ScreenPicture | null> {
       return xWindow !== null && isMapped && x11 ? x11.takePicture(xWindow) : null;
     },

@@ -16,10 +16,12 @@ const GET_ATTRIBUTES = 3;
 const GET_GEOMETRY = 14;
 const MAP_WINDOW = 8;
 const UNMAP_WINDOW = 10;
+const GET_SELECTION_OWNER = 23;
 const SEND_EVENT = 25;
 const SET_INPUT_FOCUS = 42;
 const GET_INPUT_FOCUS = 43;
 const GET_IMAGE = 73;
+const KEY_PRESS = 2;
 const PROPERTY_NOTIFY = 28;
 const CREATE_NOTIFY = 16;
 const UNMAP_NOTIFY = 18;
@@ -35,6 +37,7 @@ const VIEWABLE = 2;
 const PING_LIMIT_MS = 2_000;
 const MAP_TRIES = 20;
 const MAP_PAUSE_MS = 25;
+const ESCAPE = 9; // on every Linux keyboard
 const SIZE_HINT_WORDS = 18;
 const HAS_MINIMUM_SIZE = 0x10;
 
@@ -161,6 +164,19 @@ export class X11 {
       this.#link.readAtom('WM_DELETE_WINDOW'),
     ]);
     for (const dialog of dialogs) await this.#sendEvent(dialog, 0, clientMessage(dialog, protocols, [close]));
+  }
+
+  /** What somebody drags out of the window hangs on the mouse, above everything: as if they had pressed Escape. */
+  async endDragFrom(window: XWindow): Promise<void> {
+    const { root, idMask } = await this.#link.open();
+    const dragged = await this.#link.readAtom('XdndSelection');
+    const source = (await this.#link.ask(request(GET_SELECTION_OWNER, 0, [dragged]))).readUInt32LE(8);
+    if ((source | idMask) !== (window | idMask)) return;
+    const event = Buffer.alloc(32);
+    event.set([KEY_PRESS, ESCAPE]);
+    for (const [index, word] of [root, window].entries()) event.writeUInt32LE(word, 8 + index * 4);
+    event.writeUInt8(1, 30); // on the same screen
+    await this.#sendEvent(window, 0, event);
   }
 
   async #search(isWanted: (window: XWindow) => Promise<boolean>): Promise<XWindow[]> {
