@@ -121,6 +121,11 @@ export async function prepareReleasedApplication({ server, oldImage }: Vendor, e
     inspector = await attachInspector(userData);
     return (await ask<{ version: string }>('app:info')).version;
   }
+  function run(program: string, ...words: string[]) {
+    starts = countStarts();
+    spawn(program, words, { env, detached: true, stdio: 'ignore' }).unref();
+    return arrive();
+  }
   /** All that belongs to the application, at once. */
   const kill = () => killAll(['apps/', '.cache/', '.config/'].map((part) => join(home, part)));
 
@@ -148,11 +153,8 @@ export async function prepareReleasedApplication({ server, oldImage }: Vendor, e
         .filter((entry) => entry.isFile() && !entry.name.startsWith('.'))
         .map(({ name }) => name),
     putOldImage,
-    start(image = OLD) {
-      starts = countStarts();
-      spawn(join(apps, image), { env, detached: true, stdio: 'ignore' }).unref();
-      return arrive();
-    },
+    start: (image = OLD) => run(join(apps, image)),
+    startFromMenu: () => run('gio', 'launch', join(home, '.local/share/applications/halvana.desktop')),
     async signIn() {
       await inspector!.ui.getByRole('button', { name: 'Sign in with your browser' }).click();
       const opened = () => readFileSync(join(home, 'opener/opened'), 'utf8').split('\n')[0];

@@ -105,10 +105,10 @@ test('an assistant answers a chat', LIMIT, async () => {
   for (const { stop } of [front, proxy]) stop();
 });
 
-test('after a restart of the computer and after an update all goes on, at the same address', LIMIT, async () => {
+test('after a restart the menu has it, and after an update all goes on at the same address', LIMIT, async () => {
   const before = origin();
-  await app.kill();
-  await app.start();
+  await app.kill(); // the computer restarts
+  await app.startFromMenu();
   await app.isSignedIn();
   await talk('Masih di sini');
 
