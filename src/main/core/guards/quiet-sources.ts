@@ -25,7 +25,7 @@ export function createQuietSources({ host, core, features, gate }: QuietSourcesD
       features.calls.capturing() ||
       features.screenShare.status().shares.length > 0 ||
       someService((id) => features.calls.inCall(id)),
-    anyAudible: () => someService((id) => views.pageOf(id)?.isAudible === true),
+    anyAudible: views.isAnyAudible,
     liveViewActive: () => features.liveView.isActive(),
     transferActive: () =>
       features.transfer.status().outgoing.length > 0 ||

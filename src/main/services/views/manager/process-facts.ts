@@ -1,5 +1,6 @@
 // Which processes and states belong to the views, for the task manager and for people who look for a fault.
 
+import type { Page } from '../../../../host/api';
 import type { PageVisibilitySync } from '../focus/page-visibility';
 import { partitionOf } from '../hooks/hook-runner';
 import type { HoldTable } from '../leases/hold-table';
@@ -35,11 +36,19 @@ function processesOf({ page, popups }: ViewEntry): number[] {
   return [...new Set(ids)].filter((id) => Number.isInteger(id) && id > 0);
 }
 
+const isHeard = ({ isDestroyed, isAudible }: Page) => !isDestroyed && isAudible;
+
 export function createProcessFacts(deps: ProcessFactsDeps) {
   const { stage, sessions, leases, awakeHolds, watchers, remote, sleepAttempts } = deps;
   const { hooks, now } = deps.application;
 
   return Object.freeze({
+    /** A call often has a window of its own, and its service's page is silent. */
+    isAnyAudible: () =>
+      [...stage.views.values()].some(({ page, popups }) =>
+        [page, ...[...popups].map((popup) => popup.page)].some(isHeard),
+      ),
+
     servicePids(): ReadonlyMap<string, readonly number[]> {
       const live = [...stage.views.values()].filter(({ page }) => !page.isDestroyed);
       return new Map(live.map((view) => [view.id, processesOf(view)] as const).filter(([, ids]) => ids.length > 0));
