@@ -2,19 +2,48 @@
 # Halvana @VERSION@, in one file: this script and what it unpacks. It needs no FUSE, only `tar` and `gzip`.
 self=$(readlink -f "$0")
 images="${XDG_CACHE_HOME:-$HOME/.cache}/halvana/images"
-mkdir -p -m 700 "$images" || exit 1
+
+# Takes the text in English and in Indonesian. Whoever double-clicked this file sees no terminal.
+fail() {
+  case "${LC_ALL:-${LC_MESSAGES:-$LANG}}" in id* | in*) shift ;; esac
+  echo "$1" >&2
+  [ "$mode" = --unpack ] || [ -z "$DISPLAY$WAYLAND_DISPLAY" ] && exit 1
+  if command -v zenity; then
+    zenity --error --no-markup --width=420 --title=Halvana --text="$1"
+  elif command -v kdialog; then
+    kdialog --title Halvana --error "$1"
+  else
+    xmessage -center -title Halvana " $1"
+  fi >/dev/null 2>&1
+  exit 1
+}
+fail_to_unpack() {
+  fail "Halvana could not unpack itself into $images. Is the disk full, or this file damaged?" \
+    "Halvana tidak dapat membongkar dirinya ke $images. Apakah disk penuh, atau berkas ini rusak?"
+}
+# Before the first byte: whoever takes a disk's last one stops all other programs.
+require_space() {
+  free=$(df -Pm "$images" | sed -n '2s/.* \([0-9][0-9]*\)  *[0-9]*% .*/\1/p')
+  [ "${free:-@MEGABYTES@}" -ge @MEGABYTES@ ] && return
+  echo "No space left on device" >&2 # an older version that prepares this one knows these words
+  fail "The disk is full. Halvana needs @MEGABYTES@ MB in $images. Free up some space, then open it again." \
+    "Disk penuh. Halvana membutuhkan @MEGABYTES@ MB di $images. Kosongkan sebagian ruang, lalu buka lagi."
+}
+
+mkdir -p -m 700 "$images" || fail_to_unpack
 images=$(readlink -f "$images") # the system knows running programs by that name
 own="$images/@VERSION@-@DIGEST@"
+mode=$1
 
 # Whoever tidies the cache folder may take single files too.
 is_whole() { [ "$(find "$own" -type f 2>/dev/null | wc -l)" -ge @FILES@ ]; }
 
 if ! is_whole; then
-  new=$(mktemp -d "$images/.new-XXXXXX") || exit 1
+  require_space
+  new=$(mktemp -d "$images/.new-XXXXXX") || fail_to_unpack
   if ! tail -c +@OFFSET@ "$self" | tar -xzmf - -C "$new"; then
     rm -rf "$new"
-    echo "Halvana could not unpack itself into $images. Is the disk full, or this file damaged?" >&2
-    exit 1
+    fail_to_unpack
   fi
   # The rename comes last, and after the contents are on the disk: whoever finds the folder finds it whole, also after a
   # power cut.
@@ -23,7 +52,7 @@ if ! is_whole; then
   mv -T "$new" "$own" 2>/dev/null || rm -rf "$new" # another start was faster
 fi
 touch -c "$own"
-[ "$1" = --unpack ] && exit 0 # an older version prepares this one
+[ "$mode" = --unpack ] && exit 0 # an older version prepares this one
 
 # Other versions go once nobody runs them, and a day after their last start: a newer one may be prepared. What a killed
 # start has left goes sooner.

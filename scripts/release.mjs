@@ -1,6 +1,7 @@
 // Makes a release for Linux: one executable file, and the feed from which older ones update themselves.
 //   npm run release -- keys FOLDER                  two new signing keys; keep them outside the project
 //   npm run release -- --keys FOLDER [--server URL] [--to FOLDER] [--version X.Y.Z] [--rollout 1-100] [--revoke KEY]
+//                      [--least X.Y.Z]
 // docs/releases.md tells more.
 import { spawnSync } from 'node:child_process';
 import { createHash, createPublicKey } from 'node:crypto';
@@ -14,6 +15,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from 'node:fs';
 import { join, resolve } from 'node:path';
@@ -34,11 +36,21 @@ const SERVER_PACKAGES = {
   bindings: ['package.json', 'LICENSE.md', 'bindings.js'],
   'file-uri-to-path': ['package.json', 'LICENSE', 'index.js'],
 };
+/** An unpacked release leaves them free for other programs. */
+const SPARE_MEGABYTES = 100;
 const FILLER = { size: 1, sha512: Buffer.alloc(64).toString('base64') };
 const text = { type: 'string' };
 const { positionals, values } = parseArgs({
   allowPositionals: true,
-  options: { keys: text, server: text, to: text, version: text, rollout: text, revoke: { ...text, multiple: true } },
+  options: {
+    keys: text,
+    server: text,
+    to: text,
+    version: text,
+    rollout: text,
+    least: text,
+    revoke: { ...text, multiple: true },
+  },
 });
 
 function stop(message) {
@@ -119,6 +131,7 @@ async function release() {
     target,
     checkRequest(() => describe(FILLER)),
   );
+  if (values.least) checkLeast(values.least, { version, feeds, target });
   const publicKeys = Object.entries(keys).map(([role, key]) => signing.publicKeyOf(key, role));
   const facts = { feedUrl: `${server}/desktop/`, keys: publicKeys };
 
@@ -134,6 +147,8 @@ async function release() {
     const image = join(target, name);
     put(image, contents, 0o755);
     for (const feed of feeds) put(feed, JSON.stringify(record));
+    // After the feed: whoever may not go on finds the way on there.
+    if (values.least) put(join(target, 'least-version'), values.least);
     console.log(`${image} (${Math.round(contents.length / 1e6)} MB)`);
   } finally {
     rmSync(stage, { recursive: true, force: true });
@@ -150,17 +165,28 @@ function checkRequest(describe) {
   }
 }
 
+const versionIn = (feed) => (existsSync(feed) ? JSON.parse(readFileSync(feed, 'utf8')).version : null);
+
 /** A stable release goes to the testers too, unless they have a newer beta. */
 function feedsToWrite(target, { version, channels }) {
   const offered = channels.map((channel) => {
     const file = join(target, `${channel}.json`);
-    const known = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')).version : null;
+    const known = versionIn(file);
     return { file, channel, known, isNewer: known !== null && signing.compareAppVersions(known, version) > 0 };
   });
   const newer = offered.filter(({ isNewer }) => isNewer);
   if (newer.length === offered.length) stop(`${newer[0].known} is offered already, so nobody would get ${version}`);
   for (const { channel, known } of newer) console.log(`"${channel}" goes on offering ${known}, which is newer`);
   return offered.filter(({ isNewer }) => !isNewer).map(({ file }) => file);
+}
+
+/** Whoever may not go on needs a way on, and a release for some is none. */
+function checkLeast(least, { version, feeds, target }) {
+  if (!/^\d{1,4}\.\d{1,4}\.\d{1,6}$/.test(least)) stop(`This is no valid --least: ${least}`);
+  if (values.rollout) stop('--least does not go with --rollout: the others would have no way on');
+  const offered = feeds.some((feed) => feed.endsWith('latest.json')) ? version : versionIn(join(target, 'latest.json'));
+  if (offered === null || signing.compareAppVersions(least, offered) > 0)
+    stop(`Everybody is offered ${offered ?? 'nothing'}, so nobody could get to ${least}`);
 }
 
 /** Everything as it lies in the project, with a description that names a release. */
@@ -211,9 +237,11 @@ function packImage(stage, version) {
   const archive = packed.stdout;
   const digest = createHash('sha256').update(archive).digest('hex').slice(0, 12);
   const files = readdirSync(stage, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  const bytes = files.reduce((sum, { parentPath, name }) => sum + statSync(join(parentPath, name)).size, 0);
   const header = readFileSync(join(root, 'scripts/release-image.sh'), 'utf8')
     .replaceAll('@VERSION@', version)
     .replaceAll('@FILES@', files.length)
+    .replaceAll('@MEGABYTES@', Math.ceil(bytes / 1e6) + SPARE_MEGABYTES)
     .replaceAll('@DIGEST@', digest);
   const offsetPlace = '@OFFSET@';
   // As many digits as the place has letters, so that the header's length stays what it says.

@@ -142,8 +142,9 @@ test.skipIf(process.getuid?.() !== 0)('without room or rights the old version go
   cache.leave(1_000);
   apps.leave(10);
   await app.download();
-  await app.ask('updates:install');
-  await expect.poll(app.status, { timeout: 60_000 }).toMatchObject(isFull);
+  await app.ui.getByRole('button', { name: 'Install version 0.6.0 and restart the app' }).click();
+  await app.ui.getByText('Not enough disk space').waitFor(); // where the person clicked
+  expect(await app.status()).toMatchObject(isFull);
   expect(readdirSync(app.apps)).toEqual([OLD]);
 
   await app.kill();

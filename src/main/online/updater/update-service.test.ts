@@ -74,9 +74,14 @@ test('unfinished work keeps the update waiting, and a failed installation lets t
   assert.deepEqual(steps, []);
   world.isConfirmed = true;
   world.installError = Object.assign(new Error('no'), { code: 'EACCES' });
-  await service.install();
+  const reason = { code: 'update_failed', message: /can't write to its own folder/ };
+  await assert.rejects(service.install(), reason); // told where the person clicked
   assert.deepEqual(steps, ['begin', 'prepare', 'abort']);
   assert.deepEqual([service.status().state, service.status().errorCode], ['error', 'permission']);
+
+  await makeReady();
+  await service.remoteUpdate({ install: 'ask' });
+  await assert.rejects(service.remoteRespond('install'), reason);
 });
 
 test('a version that finds no room to unpack is not installed', async () => {

@@ -1,6 +1,7 @@
 // Keeps the application current: when it asks, what it takes, and when it installs.
 import { effectiveUpdateChannel } from '../../../shared/app/settings';
 import { compareAppVersions } from '../../../shared/base/app-version';
+import { CoreError } from '../../../shared/base/core-error';
 import type { Unsubscribe } from '../../../shared/base/event';
 import { APP_VERSION_PATTERN } from '../../../shared/base/identifiers';
 import type { Lang } from '../../../shared/base/language';
@@ -105,6 +106,12 @@ export function createUpdater(deps: UpdaterDeps) {
     isAutomatic: () => settings.get().updates.auto,
     onSkipped: (reason, why) => why === 'in_flight' || log.debug('cek pembaruan dilewati', { reason, why }),
   });
+  /** False: it did not come to it. A failure is thrown, so that whoever clicked reads the reason there. */
+  async function installForPerson(): Promise<boolean> {
+    const outcome = await installation.install({ isAsked: true });
+    if (outcome === 'failed') throw new CoreError('update_failed', status().error ?? '');
+    return outcome === 'under way';
+  }
   const notices = createUpdateNotices({
     desktop,
     state,
@@ -113,8 +120,10 @@ export function createUpdater(deps: UpdaterDeps) {
     currentVersion,
     platform,
     install() {
-      if (state.stage().state !== 'downloaded') return false;
-      void installation.install({ isAsked: true });
+      const stage = state.stage();
+      if (stage.state !== 'downloaded') return false;
+      const { version } = stage.update;
+      installForPerson().catch(() => openUpdates(version)); // which tells the reason
       return true;
     },
     openUpdates,
@@ -128,7 +137,7 @@ export function createUpdater(deps: UpdaterDeps) {
     state,
     check: () => scheduler.runNow('app.update'),
     download: () => void offers.download('remote'),
-    install: async () => (await installation.install({ isAsked: true })) === 'under way',
+    install: installForPerson,
     quiet,
     now,
     timers,
@@ -180,7 +189,7 @@ export function createUpdater(deps: UpdaterDeps) {
     takeReady,
     check: checkNow,
     /** An update that is only on offer is downloaded first. */
-    install: () => (status().state === 'available' ? offers.download('user') : installation.install({ isAsked: true })),
+    install: () => (status().state === 'available' ? offers.download('user') : installForPerson()),
     remoteUpdate: dashboard.handle,
     pendingInstall: dashboard.pendingInstall,
     respondRemote: dashboard.respondRemote,

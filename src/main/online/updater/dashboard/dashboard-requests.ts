@@ -22,7 +22,7 @@ export type DashboardRequestsDeps = {
   state: Pick<UpdateStateKeeper, 'status' | 'noteRequest' | 'onChange'>;
   check: () => Promise<unknown>;
   download: () => void;
-  /** False: it did not come to it. */
+  /** False: it did not come to it. Throws what the person should read. */
   install: () => Promise<boolean>;
   quiet: QuietSources;
   now: () => number;
@@ -93,7 +93,11 @@ export function createDashboardRequests(deps: DashboardRequestsDeps) {
       show(request);
       return waitForQuiet(request);
     }
-    if (!(await install('when_idle')) && pending === request) askLater(request);
+    const isUnderWay = await install('when_idle').catch((err) => {
+      log.warn('pemasangan pembaruan dari dasbor gagal', { err });
+      return false;
+    });
+    if (!isUnderWay && pending === request) askLater(request);
   }
 
   /** It no longer installs by itself, and nobody is asked for a while. */
@@ -104,10 +108,7 @@ export function createDashboardRequests(deps: DashboardRequestsDeps) {
   }
 
   async function install(origin: InstallWish): Promise<boolean> {
-    const isUnderWay = await deps.install().catch((err) => {
-      log.warn('pemasangan pembaruan dari dasbor gagal', { origin, err });
-      return false;
-    });
+    const isUnderWay = await deps.install();
     log.info('pembaruan dari dasbor dipasang', { origin, ok: isUnderWay });
     return isUnderWay;
   }
@@ -148,14 +149,14 @@ export function createDashboardRequests(deps: DashboardRequestsDeps) {
       return updateReport(state.status(), currentVersion, mode);
     },
 
-    respondRemote(choice: 'install' | 'later' | 'cancel') {
+    async respondRemote(choice: 'install' | 'later' | 'cancel') {
       const { state: phase, version } = state.status();
       if (choice === 'install') {
         if (phase !== 'downloaded') {
           return log.info('pasang dari dialog dasbor diabaikan: pembaruan belum siap', { state: phase });
         }
         next.cancel();
-        void install(pending?.install ?? 'ask').then((isUnderWay) => isUnderWay || withdraw());
+        if (!(await install(pending?.install ?? 'ask'))) withdraw();
       } else if (choice === 'cancel' && pending && phase === 'downloaded') {
         askLater(pending);
       } else {

@@ -11,6 +11,7 @@ import {
   realpathSync,
   rmSync,
   statSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
@@ -129,6 +130,32 @@ test('a disk without room for the unpacked release is told as such', async () =>
     const failure = await engine.unpack(path).catch((error: unknown) => error);
     assert.equal(classifyUpdateError(failure), 'disk-full', words);
   }
+});
+
+test('a disk without room is not filled by a download, nor by an installation', async () => {
+  const { engine, home, downloaded } = await setup();
+  const tooLarge = { ...entry, size: Number.MAX_SAFE_INTEGER };
+  const isFull = (error: unknown) => classifyUpdateError(error) === 'disk-full';
+  await assert.rejects(
+    engine.download(tooLarge, () => {}),
+    isFull,
+  );
+  assert.deepEqual(downloaded(), []);
+  const path = await engine.download(entry, () => {});
+  assert.throws(() => engine.install({ version: '0.6.0', path, entry: tooLarge }), isFull);
+  assert.deepEqual(readdirSync(join(home, 'apps')), ['Halvana-0.5.6.AppImage']);
+});
+
+test('what a killed installation has left goes with the next check, and nothing else', async () => {
+  const { engine, home } = await setup();
+  const files = ['.Halvana-0.6.0.AppImage.new', '.Halvana-0.7.0.AppImage.new', '.notes.new', 'Halvana.AppImage.new'];
+  const longAgo = new Date(Date.now() - 3_600_000);
+  for (const name of files) {
+    writeFileSync(join(home, 'apps', name), '');
+    if (!name.includes('0.7.0')) utimesSync(join(home, 'apps', name), longAgo, longAgo); // that one goes on
+  }
+  await engine.check('latest');
+  assert.deepEqual(readdirSync(join(home, 'apps')).sort(), [...files.slice(1), 'Halvana-0.5.6.AppImage'].sort());
 });
 
 test('nobody else’s file becomes the new image', async () => {

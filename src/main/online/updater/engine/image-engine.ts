@@ -5,12 +5,13 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { compareAppVersions } from '../../../../shared/base/app-version';
+import { attempt } from '../../../../shared/base/attempt';
 import { UUID_PATTERN } from '../../../../shared/base/identifiers';
 import type { ReleaseChannel } from '../../../../shared/online/release-manifest';
 import { writeAtomic } from '../../../base/storage/atomic-write';
 import type { Timers } from '../../../base/timing/timers';
 import type { ReleaseFile } from '../release/downloaded-file';
-import { installImage } from './install-image';
+import { installImage, removeHalfInstalled } from './install-image';
 import { downloadRelease, type Fetch } from './release-download';
 import { type FeedRecord, feedAddress, readFeed } from './update-feed';
 
@@ -44,6 +45,10 @@ export function createImageEngine(deps: ImageEngineDeps): UpdateEngine {
 
   return Object.freeze({
     async check(channel) {
+      attempt(
+        () => removeHalfInstalled(image, currentVersion),
+        () => {}, // it only takes room
+      );
       const record = await readFeed(fetch, feedUrl, channel);
       const version = record?.['version'];
       return typeof version === 'string' && compareAppVersions(version, currentVersion) > 0 ? record : null;

@@ -6,6 +6,7 @@ import {
   copyFileSync,
   fchmodSync,
   fsyncSync,
+  lstatSync,
   openSync,
   readdirSync,
   readlinkSync,
@@ -16,13 +17,31 @@ import {
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { attempt } from '../../../../shared/base/attempt';
+import { requireSpace } from '../../../base/storage/free-space';
 import type { ReleaseFile } from '../release/downloaded-file';
 
 const PART_BYTES = 1_048_576;
+const LONGEST_INSTALL_MS = 10 * 60_000;
 
 /** An image whose name holds its version takes the new one. */
 export const nextImagePath = (image: string, currentVersion: string, version: string) =>
   join(dirname(image), basename(image).replace(currentVersion, version));
+
+/** Takes the target's place once it is whole. */
+const copyBeside = (target: string) => join(dirname(target), `.${basename(target)}.new`);
+
+/** Removes what an installation that was killed has left, for whichever version it was. */
+export function removeHalfInstalled(image: string, currentVersion: string) {
+  const [start = '', end = ''] = basename(copyBeside(image)).split(currentVersion);
+  const isCopy = (name: string) =>
+    name.length >= start.length + end.length && name.startsWith(start) && name.endsWith(end);
+  const folder = dirname(image);
+  for (const name of readdirSync(folder).filter(isCopy)) {
+    const file = join(folder, name);
+    // Somebody else on this computer may be installing right now.
+    if (Date.now() - lstatSync(file).mtimeMs > LONGEST_INSTALL_MS) removeIfPossible(file);
+  }
+}
 
 function isWhole(file: number, { sha512, size }: ReleaseFile): boolean {
   const hash = createHash('sha512');
@@ -48,10 +67,11 @@ export type ImageInstall = {
 /** In one go, since it also runs in the last moment of the process. Answers where the new image is. */
 export function installImage({ image, currentVersion, download, entry, version }: ImageInstall): string {
   const target = nextImagePath(image, currentVersion, version);
-  const copy = join(dirname(image), `.${basename(target)}.new`);
+  const copy = copyBeside(target);
   try {
     // Never into a file that is there: whoever made it could still write to it after the check.
     rmSync(copy, { force: true });
+    requireSpace(dirname(image), entry.size);
     copyFileSync(download, copy, constants.COPYFILE_EXCL);
     const file = openSync(copy, 'r+');
     try {

@@ -3,6 +3,7 @@ import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Session } from '../../../../host/api';
+import { requireSpace } from '../../../base/storage/free-space';
 import type { Timers } from '../../../base/timing/timers';
 import { type ReleaseFile, verifyDownloadedFile } from '../release/downloaded-file';
 import { serverError } from './update-feed';
@@ -25,6 +26,7 @@ export async function downloadRelease(
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   // Only the newest release is wanted, and no part of a broken download.
   for (const old of readdirSync(folder)) rmSync(join(folder, old), { recursive: true, force: true });
+  requireSpace(folder, size);
 
   const abort = new AbortController();
   const stalled = () => abort.abort(new Error('timeout: unduhan pembaruan berhenti mengalir'));

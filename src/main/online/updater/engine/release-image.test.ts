@@ -4,6 +4,7 @@ import { execFileSync, spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import {
+  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -20,7 +21,7 @@ import { onTestFinished, test } from 'vitest';
 
 const HEAD = readFileSync(join(import.meta.dirname, '../../../../../scripts/release-image.sh'), 'utf8');
 
-function makeImage() {
+function makeImage({ megabytes = 3 } = {}) {
   const home = realpathSync(mkdtempSync(join(tmpdir(), 'halvana-image-')));
   onTestFinished(() => rmSync(home, { recursive: true, force: true }));
   const contents = join(home, 'contents');
@@ -31,7 +32,10 @@ function makeImage() {
   const archive = execFileSync('tar', ['-czf', '-', '-C', contents, './bin', './large', './last'], {
     maxBuffer: 2 ** 26,
   });
-  const head = HEAD.replaceAll('@VERSION@', '0.6.0').replaceAll('@DIGEST@', 'abc').replaceAll('@FILES@', '3');
+  const head = HEAD.replaceAll('@VERSION@', '0.6.0')
+    .replaceAll('@DIGEST@', 'abc')
+    .replaceAll('@FILES@', '3')
+    .replaceAll('@MEGABYTES@', String(megabytes));
   const offset = String(Buffer.byteLength(head) + 1).padStart('@OFFSET@'.length, '0');
   const image = join(home, 'Halvana-0.6.0.AppImage');
   writeFileSync(image, Buffer.concat([Buffer.from(head.replace('@OFFSET@', offset)), archive]), { mode: 0o755 });
@@ -75,6 +79,27 @@ test('an older version unpacks a downloaded one without starting it, and hears w
   rmSync(join(images, '..'));
   assert.equal(unpack(), '');
   assert.deepEqual(readdirSync(images), ['0.6.0-abc']);
+});
+
+test('without room nothing is unpacked, and whoever double-clicked the file reads why in their language', () => {
+  const { image, env, images } = makeImage({ megabytes: 1e9 });
+  const programs = join(images, '../../programs');
+  mkdirSync(programs);
+  writeFileSync(join(programs, 'zenity'), '#!/bin/sh\nfor word; do echo "$word"; done > "$0.said"', { mode: 0o755 });
+  const PATH = `${programs}:${process.env['PATH']}`;
+  const start = (language: string, ...words: string[]) =>
+    execFileSync(image, words, { env: { ...env, PATH, DISPLAY: ':9', LC_ALL: language }, stdio: 'pipe' });
+  const said = join(programs, 'zenity.said');
+  assert.throws(() => start('C', '--unpack'), /No space left on device/); // an update is told by the running version
+  assert.equal(existsSync(said), false);
+  for (const [language, words] of [
+    ['en_US.UTF-8', /--text=The disk is full/],
+    ['id_ID.UTF-8', /--text=Disk penuh/],
+  ] as const) {
+    assert.throws(() => start(language));
+    assert.match(readFileSync(said, 'utf8'), words);
+  }
+  assert.deepEqual(readdirSync(images), []);
 });
 
 test('versions that nobody runs are removed, and nothing else', async () => {
