@@ -7,6 +7,10 @@ export const appTexts = {
     id: 'Terjadi kesalahan saat memulai aplikasi. Coba buka ulang. Bila terus terjadi, kirimkan berkas log di {logs} ke tim dukungan.',
     en: 'Something went wrong while starting the app. Please try again. If it keeps happening, send the log files in {logs} to support.',
   },
+  'fatal.diskFull': {
+    id: 'Disk penuh, jadi Halvana tidak bisa menyimpan apa pun di {folder}. Kosongkan sebagian ruang, lalu buka lagi.',
+    en: 'The disk is full, so Halvana cannot save anything in {folder}. Free up some space, then open it again.',
+  },
   'crashes.title': { id: 'Halvana berhenti', en: 'Halvana has stopped' },
   'crashes.body': {
     id: 'Peramban yang menampilkan Halvana berhenti lagi tak lama setelah dibuka. Coba buka ulang nanti. Bila terus terjadi, kirimkan berkas log di {logs} ke tim dukungan.',

@@ -5,7 +5,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFil
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, test } from 'vitest';
+import { afterEach, onTestFinished, test, vi } from 'vitest';
 import { type InvokeChannel, ipcChannel } from '../../../shared/bridge/ui-messages';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
@@ -124,6 +124,18 @@ test('a quit during the start is carried out after it, and is no crash', async (
     assert.deepEqual([host.drive.exitStatus, mainWindow()], [0, undefined]);
     assert.ok(!existsSync(join(userData, 'running.json')));
   }
+});
+
+test('whoever starts it on a full disk reads that it is full', async () => {
+  const { host, signals, timers, userData } = prepare();
+  const full = Object.assign(new Error('no space left on device, write'), { code: 'ENOSPC' });
+  const app = { ...host.app, requestInstanceLock: () => Promise.reject(full) };
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => told.mockRestore());
+  await runApplication({ host: { ...host, app }, environment: {}, signals, timers });
+  assert.equal(host.drive.exitStatus, 1);
+  assert.match(host.drive.messageBoxes[0]!.message, /^Disk penuh/);
+  assert.ok(host.drive.messageBoxes[0]!.message.includes(userData));
 });
 
 test('somebody who opens the application while it ends gets it again', async () => {

@@ -1,0 +1,27 @@
+// Tells the person why the application cannot start, also when they double-clicked it and see no terminal.
+import type { Host } from '../../../host/api';
+import { attempt } from '../../../shared/base/attempt';
+import { resolveLang } from '../../../shared/base/language';
+import { freeBytes } from '../../base/storage/free-space';
+import { t } from '../../base/texts/texts';
+
+/** The browser needs more than this to come up at all. */
+const FEWEST_BYTES = 10_000_000;
+
+/** Whatever has failed on a full disk, that is the reason: the browser, for example, just ends there. */
+const isDiskFull = (folder: string, error: unknown) =>
+  (error instanceof Error && 'code' in error && error.code === 'ENOSPC') ||
+  attempt(
+    () => freeBytes(folder) < FEWEST_BYTES,
+    () => false,
+  );
+
+/** Answers once the person has closed the message. */
+export function tellStartFailure({ app, dialogs }: Pick<Host, 'app' | 'dialogs'>, error: unknown, logs: string) {
+  const lang = resolveLang('system', app.locale);
+  const folder = app.folder('userData');
+  // Without a browser the message itself says what to do.
+  const isHelpful = error instanceof Error && error.name === 'BrowserMissingError';
+  const reason = isDiskFull(folder, error) ? t(lang, 'fatal.diskFull', { folder }) : t(lang, 'fatal.body', { logs });
+  dialogs.errorBox(t(lang, 'fatal.title'), isHelpful ? error.message : reason);
+}
