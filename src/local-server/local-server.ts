@@ -13,6 +13,7 @@ import { type Hub, startHub } from './hub/hub';
 import { DEFAULT_HUB_LIMITS, type HubLimits } from './hub/links';
 import { startLiveView } from './live-view/live-view-service';
 import { serveMarket } from './market/market-routes';
+import { followReleases } from './releases/release-news';
 import { serveReleases } from './releases/release-routes';
 import { startTeamService, type TeamService } from './team/team-service';
 import { startTransferRelay, type TransferRelay } from './transfer/transfer-relay';
@@ -78,7 +79,9 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
   const liveView = startLiveView(frame, { accounts: account.accounts, hub });
   const team: TeamService = startTeamService(frame, { routes: door.routes, account, hub, liveView });
   serveWeb(frame, { door, account, hub, chat, liveView, team, assistantTokens, pagesFolder });
-  serveReleases(door.routes, join(options.folder, 'desktop'));
+  const releases = join(options.folder, 'desktop');
+  serveReleases(door.routes, releases);
+  const releaseNews = followReleases(frame, { folder: releases, hub, configuration: account.configuration });
   serveMarket(door.routes, { clock, logins: account.logins });
 
   let stopped: Promise<void> | undefined;
@@ -86,6 +89,7 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
     chat.relay.stop();
     liveView.stop();
     team.stop();
+    releaseNews.stop();
     await door.close(hub.links.stop);
     clock.stop();
     database.close();

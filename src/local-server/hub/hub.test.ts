@@ -29,7 +29,9 @@ afterEach(() => rig.stop());
 const hub = () => rig.server.hub;
 const reconnect = async () => (link = await connect(rig.origin, device.token));
 const isOnDisk = (text: string) =>
-  readdirSync(rig.folder).some((file) => readFileSync(join(rig.folder, file)).includes(text));
+  readdirSync(rig.folder, { withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .some(({ name }) => readFileSync(join(rig.folder, name)).includes(text));
 
 test('it tells anybody from which address they come', async () => {
   expect(await (await fetch(`${rig.origin}/v1/ip`)).json()).toEqual({ ip: '127.0.0.1', country: null });

@@ -1,18 +1,12 @@
 // Serves the update feed with its releases, and tells the download page of the newest one.
-import { createReadStream, existsSync, readFileSync, statSync } from 'node:fs';
+import { createReadStream, existsSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
-import * as v from 'valibot';
-import { attempt } from '../../shared/base/attempt';
 import { RELEASE_FILE_NAME_PATTERN } from '../../shared/online/release-manifest';
 import type { Routes } from '../frame/front-door';
 import { notFound } from '../frame/refusal';
 import type { ReleaseView } from '../web/contract';
-
-const Feed = v.object({
-  version: v.string(),
-  files: v.pipe(v.array(v.object({ url: v.pipe(v.string(), v.regex(RELEASE_FILE_NAME_PATTERN)) })), v.minLength(1)),
-});
+import { readOffer } from './release-folder';
 
 /** `folder` is where `npm run release` puts them. */
 export function serveReleases(routes: Routes, folder: string) {
@@ -28,10 +22,7 @@ export function serveReleases(routes: Routes, folder: string) {
   });
 
   routes.get('/web/release', (call) => {
-    const newest = attempt(
-      () => v.parse(Feed, JSON.parse(readFileSync(join(folder, 'latest.json'), 'utf8'))),
-      () => null,
-    );
+    const newest = readOffer(folder, 'latest');
     return call.json<ReleaseView | null>(newest && { version: newest.version, file: newest.files[0]!.url });
   });
 }

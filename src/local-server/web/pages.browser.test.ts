@@ -185,7 +185,7 @@ test('the dashboard follows the inbox, reads, sends, commands the application, a
       'conversation.read': { chat: 'Sari', messages },
       'app.status': { version: '0.1.0', uptime_s: 600, locked: false, ai_paused: false },
       'ai.set_paused': { ai_paused: true },
-      'app.update': { state: 'up_to_date' },
+      'app.update': payload.install === 'ask' ? { state: 'up_to_date' } : { state: 'ready', install: 'when_idle' },
       'message.send': { status: 'sent', text_changed: true },
       'unread.list': {
         total: 2,
@@ -259,6 +259,7 @@ test('the dashboard follows the inbox, reads, sends, commands the application, a
     'Lock the app': 'is locked',
     'Pause the assistant': 'is paused',
     Update: 'up to date',
+    'Update when idle': 'once nobody uses the computer',
     Status: '10 min',
   };
   for (const [button, answer] of Object.entries(actions)) {
@@ -272,6 +273,7 @@ test('the dashboard follows the inbox, reads, sends, commands the application, a
     { type: 'app.lock', payload: {} },
     { type: 'ai.set_paused', payload: { paused: true } },
     { type: 'app.update', payload: { install: 'ask' } },
+    { type: 'app.update', payload: { install: 'when_idle' } },
     { type: 'app.status', payload: {} },
   ]);
 

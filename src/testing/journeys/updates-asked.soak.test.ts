@@ -1,6 +1,5 @@
 // Updates for which the vendor, the dashboard or nobody asks, with real releases.
 import { execFileSync } from 'node:child_process';
-import { randomUUID } from 'node:crypto';
 import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -47,15 +46,18 @@ function makeClock() {
   };
 }
 
-test('the hub announces a release, the dashboard asks for it, and the person agrees', LIMIT, async () => {
+test('the server announces a release, the dashboard asks for it, and the person agrees', LIMIT, async () => {
+  const offer = join(vendor.feed, 'latest.json');
+  renameSync(offer, `${offer}.later`);
   const app = await prepare();
   await app.start();
   await app.ask('settings:update', { updates: { auto: false } });
   await app.signIn();
   const { server } = vendor;
-  const announcement = { announce_id: randomUUID(), version: '0.6.0', jitter_s: 0, refresh_me: false };
-  (await server.link()).send({ type: 'update_available', ...announcement });
-  await expect.poll(app.status).toMatchObject({ state: 'available', version: '0.6.0', lastCheckReason: 'announce' });
+  await server.link();
+  expect(await app.status()).toMatchObject({ state: 'idle' });
+  renameSync(`${offer}.later`, offer);
+  await expect.poll(app.status, { timeout: 30_000 }).toMatchObject({ state: 'available', version: '0.6.0' });
 
   await app.ask('account:setWebControl', true);
   expect(await server.command('app.update', { origin: 'web', payload: { install: 'ask' } })).toMatchObject({
@@ -93,9 +95,9 @@ test('a version that is no longer served leads to the newer one', LIMIT, async (
   await app.start();
   await app.ask('settings:update', { updates: { auto: false } });
   await app.signIn();
-  const { configuration } = vendor.server.server;
-  configuration.change('desktop_updates', { min_supported_version: '0.6.0' });
-  onTestFinished(() => configuration.change('desktop_updates', { min_supported_version: '0.0.0' }));
+  const least = join(vendor.feed, 'least-version'); // as `--least` writes it
+  writeFileSync(least, '0.6.0');
+  onTestFinished(() => rmSync(least));
   await app.ui.getByRole('heading', { name: 'Update required' }).waitFor({ timeout: 60_000 });
   await app.ui.getByRole('button', { name: 'Install & restart' }).click({ timeout: 60_000 });
   expect(await app.arrive()).toBe('0.6.0');

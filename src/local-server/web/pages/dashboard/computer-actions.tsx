@@ -1,5 +1,5 @@
 // The commands for the application as a whole, and what the last one answered.
-import { Download, Info, Lock, Pause, Play } from 'lucide-react';
+import { Download, Info, Lock, Moon, Pause, Play } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { Button } from '../../../../ui/kit/controls/button';
 import { Callout } from '../../../../ui/kit/controls/callout';
@@ -9,6 +9,9 @@ import { texts, wordsFor } from '../texts/texts';
 import { useAction } from '../use-action';
 import { command } from './command';
 
+type UpdateWay = 'ask' | 'when_idle';
+/** Whoever was asked is not overruled, so the way may be another than was wished. */
+type UpdateAnswer = { state: string; install: UpdateWay | null };
 type AppStatus = { version: string; uptime_s: number; locked: boolean; ai_paused: boolean };
 
 export function ComputerActions({ deviceId, isPaused }: { deviceId: string; isPaused: boolean }) {
@@ -23,9 +26,11 @@ export function ComputerActions({ deviceId, isPaused }: { deviceId: string; isPa
     const { ai_paused } = await command<{ ai_paused: boolean }>(target, 'ai.set_paused', { paused: !isPaused });
     return ai_paused ? words.paused : words.resumed;
   }
-  async function update() {
-    const { state } = await command<{ state: string }>(target, 'app.update', { install: 'ask' });
-    return wordsFor(texts.updates, state) ?? texts.updates.error;
+  async function update(wish: UpdateWay) {
+    const { state, install } = await command<UpdateAnswer>(target, 'app.update', { install: wish });
+    const isComing = state === 'downloading' || state === 'ready';
+    const news = wordsFor(texts.updates, state) ?? texts.updates.error;
+    return isComing && install ? `${news} ${texts.updateWays[install]}` : news;
   }
 
   const action = (icon: ReactNode, label: string, work: () => Promise<ReactNode>) => (
@@ -40,7 +45,8 @@ export function ComputerActions({ deviceId, isPaused }: { deviceId: string; isPa
         {action(<Info />, words.status, status)}
         {action(isPaused ? <Play /> : <Pause />, isPaused ? words.resume : words.pause, togglePause)}
         {action(<Lock />, words.lock, lock)}
-        {action(<Download />, words.update, update)}
+        {action(<Download />, words.update, () => update('ask'))}
+        {action(<Moon />, words.updateWhenIdle, () => update('when_idle'))}
       </div>
       <div className="w-full empty:hidden">
         <RefusalNote refused={refused} />

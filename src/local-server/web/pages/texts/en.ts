@@ -184,11 +184,16 @@ export const en = {
     paused: 'The assistant is paused.',
     resumed: 'The assistant is switched on.',
     update: 'Update',
+    updateWhenIdle: 'Update when idle',
     version: 'Version',
     uptime: 'Running for',
     minutes: (count: number) => `${count} min`,
     isLocked: 'Locked',
     isPaused: 'Assistant paused',
+  },
+  updateWays: {
+    ask: 'The person at the computer is asked before it restarts.',
+    when_idle: 'It restarts by itself once nobody uses the computer.',
   },
   updates: {
     disabled: 'This installation does not update itself.',

@@ -183,11 +183,16 @@ export const id: typeof en = {
     paused: 'Asisten dijeda.',
     resumed: 'Asisten dinyalakan.',
     update: 'Perbarui',
+    updateWhenIdle: 'Perbarui saat tidak dipakai',
     version: 'Versi',
     uptime: 'Berjalan selama',
     minutes: (count) => `${count} menit`,
     isLocked: 'Terkunci',
     isPaused: 'Asisten dijeda',
+  },
+  updateWays: {
+    ask: 'Orang di depan komputer ditanya sebelum aplikasi dimulai ulang.',
+    when_idle: 'Aplikasi dimulai ulang sendiri setelah komputer tidak dipakai.',
   },
   updates: {
     disabled: 'Instalasi ini tidak memperbarui dirinya sendiri.',
