@@ -6,16 +6,20 @@ const MOST_LINES = 6;
 const RELEASE_NOTES: Readonly<Record<string, Readonly<Record<Lang, readonly string[]>>>> = {
   '0.5.6': {
     id: [
-      'Pembaruan otomatis: versi baru diunduh di latar belakang dan dipasang saat Anda memulai ulang, keluar, atau saat PC tidak dipakai.',
-      'Setiap rilis ditandatangani. Berkas yang tanda tangannya tidak sah ditolak, dan aplikasi tetap di versi yang sekarang.',
-      'Anda bisa ikut uji beta di Pengaturan › Pembaruan untuk mencoba versi baru lebih awal.',
-      'Batas yang diketahui: pembaruan otomatis baru tersedia untuk AppImage di Linux.',
+      'Semua web chat dan layanan kerja Anda dalam satu jendela. Setiap layanan punya login sendiri, menunjukkan pesan yang belum dibaca, dan tidur saat tidak dibutuhkan.',
+      'Asisten AI pilihan Anda bisa membaca dan membalas chat, hanya di layanan yang Anda izinkan: di pengaturan layanan, bagian AI.',
+      'HV Chat: mengobrol dengan orang-orang Anda sendiri. Hanya peserta percakapan yang bisa membacanya.',
+      'Terlindung dari mata orang lain: kunci jendela atau satu layanan dengan PIN, atau sembunyikan semuanya di balik Layar Privasi. Layanan bisa lewat proxy atau VPN Anda sendiri.',
+      'Dasbor web menampilkan chat Anda di browser, Live View menampilkan layanan apa adanya, dan tim bisa ikut membalas. Anda yang mengizinkannya, di Pengaturan › Akun.',
+      'Versi baru datang sendiri, dan hanya yang bertanda tangan sah yang dipasang (Pengaturan › Pembaruan). Batas yang diketahui: sejauh ini hanya untuk Linux.',
     ],
     en: [
-      'Automatic updates: new versions download in the background and install when you restart, quit, or leave the PC unused.',
-      'Every release is signed. A file whose signature is not valid is refused, and the app stays on its current version.',
-      'You can join the beta in Settings › Updates to try new versions early.',
-      'Known limit: automatic updates are only available for the AppImage on Linux so far.',
+      "All your web chats and work services in one window. Each service keeps its own sign-in, shows its unread messages, and sleeps when you don't need it.",
+      "An AI assistant of your choice can read and answer chats, only in the services where you allow it: in the service's settings, under AI.",
+      'HV Chat: talk to your own people. Only those in a conversation can read it.',
+      'Hidden from onlookers: lock the window or a single service with a PIN, or hide everything behind the Privacy Screen. Services can use a proxy or VPN of your own.',
+      'The web dashboard shows your chats in the browser, Live View shows a service as it is, and a team can help to answer. You allow it in Settings › Account.',
+      'New versions come by themselves, and only those with a valid signature are installed (Settings › Updates). Known limit: so far there is a version for Linux only.',
     ],
   },
 };
