@@ -83,6 +83,18 @@ test('a lock hides pages, popups and the search, and gives everything back', asy
   expect(pageOf('a').isDestroyed).toBe(false);
 });
 
+test('a call in a window of its own is heard, although its service is silent', async () => {
+  const { host, manager, open, drive } = setup();
+  await open('a');
+  drive('a').input('mouseDown');
+  const call = drive('a').openWindow('https://chat.example/call')!;
+  expect(manager.isAnyAudible()).toBe(false);
+  host.drive.page(call.page!).setAudible(true);
+  expect(manager.isAnyAudible()).toBe(true);
+  call.destroy();
+  expect(manager.isAnyAudible()).toBe(false);
+});
+
 test('a search continues with the same words and starts anew with others', async () => {
   const { manager, open, pageOf } = setup();
   expect(() => manager.find('x')).toThrow(expect.objectContaining({ code: 'no_active_view' }));
