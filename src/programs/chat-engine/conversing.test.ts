@@ -11,8 +11,9 @@ chatPerTest((fresh) => (chat = fresh));
 
 const threePeople = () => Promise.all([chat.enrol('Ayu'), chat.enrol('Budi'), chat.enrol('Citra')]);
 const filesIn = (folder: string) =>
-  readdirSync(folder)
-    .map((name) => readFileSync(join(folder, name), 'latin1'))
+  readdirSync(folder, { withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map(({ name }) => readFileSync(join(folder, name), 'latin1'))
     .join('');
 
 test('a group talks on four devices, and only the evidence of a report is readable anywhere', async () => {
