@@ -48,7 +48,9 @@ test('services and settings arrive, a later change follows, and a wipe stays at 
   await second.restart();
   for (const app of [second, first]) expect(await syncNow(app)).toMatchObject({ error: null, remoteVersion });
 
-  const onHub = readdirSync(rig.folder).map((name) => readFileSync(join(rig.folder, name), 'latin1'));
+  const onHub = readdirSync(rig.folder, { withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map(({ name }) => readFileSync(join(rig.folder, name), 'latin1'));
   expect(onHub.join()).not.toMatch(/Payroll|Noticeboard|Office|intranet/);
   expect(first.log() + second.log()).not.toContain(syncCode.slice(5));
 
