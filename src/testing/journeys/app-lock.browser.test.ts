@@ -23,7 +23,7 @@ test('the application starts locked, opens with the PIN, and a lock leaves nothi
   const shell = app.pages().find((page) => page.url().startsWith('isolated-app:'))!;
   const chat = await app.pageOf(CHAT);
   await chat.evaluate(`document.body.append(document.createElement('input'))`);
-  await chat.getByRole('textbox').click({ button: 'right' });
+  await chat.getByRole('textbox').last().click({ button: 'right' });
   await shell.getByRole('menu').waitFor();
   await invoke(app, 'lock:lockNow');
   await desk.hides('chat');

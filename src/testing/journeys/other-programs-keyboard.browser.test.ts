@@ -61,30 +61,47 @@ async function enterPage() {
 const signalAll = (signal: NodeJS.Signals) => {
   for (const id of withDescendants(app.processId())) process.kill(id, signal);
 };
-/** The last key before, what stops it, and what lets it go on. */
-const troubles: Record<string, [key: string, stop: () => unknown, goOn: () => unknown]> = {
+const typeInPage = (key: string) => app.xdotool('key', key, 'type', 'xy');
+const troubles: Record<string, [begin: () => Promise<unknown>, end: () => unknown]> = {
   'the core stands still': [
-    'Return',
-    () => process.kill(app.processId(), 'SIGSTOP'),
+    () => {
+      process.kill(app.processId(), 'SIGSTOP');
+      return typeInPage('Return');
+    },
     () => process.kill(app.processId(), 'SIGCONT'),
   ],
-  'the whole application stands still': ['ctrl+b', () => signalAll('SIGSTOP'), () => signalAll('SIGCONT')],
-  'the core is killed': ['ctrl+r', () => process.kill(app.processId(), 'SIGKILL'), () => app.start()],
+  'the whole application stands still': [
+    () => {
+      signalAll('SIGSTOP');
+      return typeInPage('ctrl+b');
+    },
+    () => signalAll('SIGCONT'),
+  ],
+  'the core is killed while letters wait': [
+    async () => {
+      answersAfterMs = SLOW_ANSWER_MS;
+      await typeInPage('ctrl+r');
+      process.kill(app.processId(), 'SIGKILL');
+    },
+    () => {
+      answersAfterMs = 0;
+      return app.start();
+    },
+  ],
 };
-for (const [trouble, [key, stop, goOn]] of Object.entries(troubles)) {
+for (const [trouble, [begin, end]] of Object.entries(troubles)) {
   test(`another program has keyboard and mouse when ${trouble}`, async () => {
     await enterPage();
     const other = await openOther();
     await enterPage();
-    stop();
     try {
-      await app.xdotool('key', key, 'type', 'xy');
+      await begin();
       await app.xdotool('mousemove', ...TITLE_BAR, 'click', 3);
       const { text, afterMs } = await other.type('other');
       assert.equal(text, 'other');
       assert.ok(afterMs < WITHIN_MS, `after ${afterMs} ms`);
     } finally {
-      await goOn();
+      await end();
     }
   }, 60_000);
 }

@@ -101,15 +101,15 @@ test('a share ends from wherever the person is, and with the lock', { timeout: 2
   await ends();
 });
 
-test("the lock closes the browser's own chooser, and takes the PIN", async () => {
+test("the lock key closes the browser's own chooser, and the PIN pad has the keyboard", async () => {
   const { app, page, click, openPicker, picture } = await startMeeting({ browserSwitches: [] });
   await invoke(app, 'lock:configure', { method: 'pin', secret: PIN });
   await click(await openPicker(page), 'text=Choose a screen or window…');
   await app.xdotool('sleep', 3); // the browser tells nobody when it is open
   await picture('open-chooser');
-  await invoke(app, 'lock:lockNow');
+  await app.xdotool('key', 'ctrl+shift+l');
   await app.ui.locator('input').first().waitFor();
-  await app.xdotool('sleep', 1, 'type', '--delay', 100, PIN);
+  await app.xdotool('type', '--delay', 100, PIN);
   await app.xdotool('key', 'Return');
   await expect.poll(() => invoke(app, 'lock:status'), SOON).toMatchObject({ locked: false });
 });

@@ -72,6 +72,7 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
   let endCommand = () => {};
   let endClick = () => {};
   let noteFocused = () => {};
+  let dropped = Promise.resolve();
   let bars: DragRegions = { drag: [], noDrag: [] };
 
   const mustWait = (key: GrabbedKey) => [...holds].some(({ isForText }) => !isForText || isText(key));
@@ -162,10 +163,10 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
   }
 
   /** The letters were meant for a page that the person has left. Whoever has the keyboard now must not get them. */
-  async function leave(time: number) {
-    if (!waiting) return;
+  function leave(time: number): Promise<void> {
+    if (waiting) dropped = keys.dropKeys(time).catch(report);
     waiting = null;
-    await keys.dropKeys(time).catch(report);
+    return dropped;
   }
 
   /** A right click there would open a menu of the browser, whose "Reload" ends every page in the window. */
