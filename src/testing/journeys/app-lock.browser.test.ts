@@ -22,8 +22,9 @@ test('the application starts locked, opens with the PIN, and a lock leaves nothi
 
   const shell = app.pages().find((page) => page.url().startsWith('isolated-app:'))!;
   const chat = await app.pageOf(CHAT);
-  await chat.evaluate(`document.body.append(document.createElement('input'))`);
-  await chat.getByRole('textbox').last().click({ button: 'right' });
+  await chat.evaluate(`document.body.append(document.createElement('textarea'))`);
+  const field = chat.locator('textarea');
+  await field.click({ button: 'right' });
   await shell.getByRole('menu').waitFor();
   await invoke(app, 'lock:lockNow');
   await desk.hides('chat');
@@ -31,5 +32,5 @@ test('the application starts locked, opens with the PIN, and a lock leaves nothi
 
   await enter(PIN);
   await desk.shows('chat');
-  expect(desk.loads.filter((page) => page === 'chat')).toHaveLength(1);
+  expect(await field.count(), 'a page that was loaded again has no field').toBe(1);
 });
