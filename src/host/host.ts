@@ -7,6 +7,7 @@ import { attempt } from './attempt';
 import { createApp } from './browser/app';
 import { createEngine, readScript } from './browser/engine';
 import { createFolders } from './browser/folders';
+import { createEmojiFonts } from './browser/fonts/emoji-fonts';
 import { createFocusTracker } from './browser/keyboard/focus-tracker';
 import type { ToldKey } from './browser/keyboard/key-hold';
 import { createKeyHoldProcess } from './browser/keyboard/key-hold-process';
@@ -152,6 +153,8 @@ export function createHost(options: HostOptions): Host {
     report,
   });
 
+  const emojiFonts = createEmojiFonts({ folder: join(userDataFolder, 'fonts'), environment, report });
+
   // The browser, its window, and the pages in it.
   const pages = new Map<number, Page>();
   const focus = createFocusTracker(report);
@@ -174,7 +177,7 @@ export function createHost(options: HostOptions): Host {
       // Else its crash dumps would go to the folder of the person's own browser, where nobody tidies up after us.
       environment: {
         ...environment,
-        ...(platform === 'linux' && menuEntries.environment()),
+        ...(platform === 'linux' && { ...menuEntries.environment(), ...emojiFonts.environment() }),
         BREAKPAD_DUMP_LOCATION: folder('crashDumps'),
       },
       switches: resolveSwitches({
@@ -279,11 +282,13 @@ export function createHost(options: HostOptions): Host {
     await systemWatch.start();
     hangWatch.start();
     dictionaries.start();
+    if (platform === 'linux') emojiFonts.start();
     spelling.start();
   }
   async function stop() {
     systemWatch.stop();
     hangWatch.stop();
+    emojiFonts.stop();
     power.stop();
     await engine.close(END_LIMIT_MS);
     await partitions.stop();
