@@ -1,5 +1,5 @@
 // A person types in a service: misspelled words are underlined, and a right click on one mends it.
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { PNG } from 'pngjs';
@@ -28,17 +28,23 @@ let site: TestSite;
 beforeAll(async () => {
   site = await startSite('Notes', FIELD);
   app = await prepareApplication({ services: [{ id: ID, type: 'custom', name: 'Notes', url: site.url }] });
-  const folder = join(app.appFolder, 'resources/dictionaries');
-  mkdirSync(folder);
-  for (const [language, [affixes, words]] of Object.entries(DICTIONARIES)) {
-    const files = { affixes: Buffer.from(affixes), words: Buffer.from([words.length, ...words].join('\n')) };
-    writeFileSync(join(folder, `${language}.aff`), files.affixes);
-    writeFileSync(join(folder, `${language}.dic`), files.words);
-    writeFileSync(join(folder, `${language}.bdic`), makeBrowserDictionary(files));
-  }
+  mkdirSync(dictionariesFolder());
+  bringDictionary('id');
   await app.start();
+  bringDictionary('en-US'); // as after a first start
 });
 afterAll(() => Promise.all([app?.stop(), site.stop()]));
+
+const dictionariesFolder = () => join(app.appFolder, 'resources/dictionaries');
+function bringDictionary(language: keyof typeof DICTIONARIES) {
+  const [affixes, words] = DICTIONARIES[language];
+  const files = { affixes: Buffer.from(affixes), words: Buffer.from([words.length, ...words].join('\n')) };
+  const file = join(dictionariesFolder(), language);
+  writeFileSync(`${file}.aff`, files.affixes);
+  writeFileSync(`${file}.dic`, files.words);
+  writeFileSync(`${file}.new`, makeBrowserDictionary(files));
+  renameSync(`${file}.new`, `${file}.bdic`); // the last one, and whole
+}
 
 const soon = (read: () => unknown) => expect.poll(read, { timeout: 20_000 });
 const shell = () => app.pages().find((page) => page.url().startsWith('isolated-app:'))!;
@@ -62,6 +68,14 @@ async function markedWords() {
     .map(([word]) => word);
 }
 
+/** Types it anew: when dictionaries or languages change, the browser looks only at what is typed from then on. */
+async function markedIn(words: string) {
+  await app.xdotool('key', 'ctrl+a');
+  await app.xdotool('type', '--delay', 30, words);
+  await pause(500);
+  return markedWords();
+}
+
 const letterWidth = async () =>
   (await app.pageOf(ID)).evaluate<number>(
     `Object.assign(document.createElement('canvas').getContext('2d'), { font: '${FONT}' }).measureText('x').width`,
@@ -75,8 +89,7 @@ async function rightClick(word: string) {
 
 test('misspelled words are underlined, and a right click mends them', async () => {
   await soon(async () => (await app.pageOf(ID)).evaluate('document.hasFocus()')).toBe(true);
-  await app.xdotool('type', '--delay', 30, 'wrold menulis worlds apakha zzxqj gggggggg ');
-  await soon(markedWords).toEqual(['wrold', 'apakha', 'gggggggg']);
+  await soon(() => markedIn('wrold menulis worlds apakha zzxqj gggggggg ')).toEqual(['wrold', 'apakha', 'gggggggg']);
 
   await rightClick('wrold');
   await choose('world');
@@ -102,14 +115,7 @@ test('the chosen languages count at once in open pages', async () => {
   await languages.getByRole('button', { name: 'Bahasa Indonesia' }).click();
   await app.ui.keyboard.press('Escape');
   await (await field()).click();
-  // The browser looks only at what is typed from then on.
-  const typeAnew = async () => {
-    await app.xdotool('key', 'ctrl+a');
-    await app.xdotool('type', '--delay', 30, 'menulis worlds ');
-    await pause(500);
-    return markedWords();
-  };
-  await soon(typeAnew).toEqual(['menulis']);
+  await soon(() => markedIn('menulis worlds ')).toEqual(['menulis']);
 });
 
 test('a word in a frame of another site is mended there, too', async () => {

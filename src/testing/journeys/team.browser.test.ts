@@ -62,7 +62,9 @@ test(
     const panel = await panelPage();
     await panel.getByRole('button', { name: new RegExp(CHATS.saved.title) }).click();
     await panel.getByText('Are you there?').first().waitFor();
-    await panel.getByLabel('Message', { exact: true }).fill('Yes, we are open');
+    const message = panel.getByLabel('Message', { exact: true });
+    await message.fill('Yes, we are open');
+    expect(await message.evaluate((field: HTMLTextAreaElement) => field.spellcheck)).toBe(false);
     await panel.getByRole('button', { name: 'Send' }).click();
     await soon(pages.whatsapp.sent).toEqual([{ chat: 'saved', text: 'Yes, we are open' }]);
     await panel.getByText('Sent by Budi').waitFor();
