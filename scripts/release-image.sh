@@ -1,6 +1,7 @@
 #!/bin/sh
 # Halvana @VERSION@, in one file: this script and what it unpacks. It needs no FUSE, only `tar` and `gzip`.
 self=$(readlink -f "$0")
+mode=$1
 images="${XDG_CACHE_HOME:-$HOME/.cache}/halvana/images"
 
 # Takes the text in English and in Indonesian. Whoever double-clicked this file sees no terminal.
@@ -33,7 +34,6 @@ require_space() {
 mkdir -p -m 700 "$images" || fail_to_unpack
 images=$(readlink -f "$images") # the system knows running programs by that name
 own="$images/@VERSION@-@DIGEST@"
-mode=$1
 
 # Whoever tidies the cache folder may take single files too.
 is_whole() { [ "$(find "$own" -type f 2>/dev/null | wc -l)" -ge @FILES@ ]; }

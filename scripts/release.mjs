@@ -165,7 +165,9 @@ function checkRequest(describe) {
   }
 }
 
-const versionIn = (feed) => (existsSync(feed) ? JSON.parse(readFileSync(feed, 'utf8')).version : null);
+function versionIn(feed) {
+  return existsSync(feed) ? JSON.parse(readFileSync(feed, 'utf8')).version : null;
+}
 
 /** A stable release goes to the testers too, unless they have a newer beta. */
 function feedsToWrite(target, { version, channels }) {
