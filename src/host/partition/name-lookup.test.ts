@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { type AddressInfo, connect } from 'node:net';
 import { afterEach, test } from 'vitest';
 import { createNameLookup } from './name-lookup';
 
@@ -32,6 +32,12 @@ async function startNameServer() {
   return { asked, address: `http://127.0.0.1:${(server.address() as AddressInfo).port}/dns-query` };
 }
 
+const SYSTEM_ADDRESS = { address: '192.0.2.9', family: 4 };
+const setup = () =>
+  createNameLookup({
+    lookupInSystem: (_name, _wanted, answer) => answer(null, [SYSTEM_ADDRESS]),
+    open: async ({ host, port }) => connect(port, host),
+  });
 const find = ({ lookup }: ReturnType<typeof createNameLookup>, name: string) =>
   new Promise((resolve) => {
     lookup(name, { all: true }, (error, addresses) => resolve(error ? error.code : addresses));
@@ -39,31 +45,29 @@ const find = ({ lookup }: ReturnType<typeof createNameLookup>, name: string) =>
 
 test('asks the encrypted server once for a name, and the system for those that it does not know', async () => {
   const { asked, address } = await startNameServer();
-  const ofSystem = [{ address: '10.0.0.9', family: 4 }];
-  const names = createNameLookup((_name, _wanted, answer) => answer(null, ofSystem));
+  const names = setup();
   names.set({ mode: 'secure', servers: [address] });
   const chat = [{ address: '192.0.2.7', family: 4 }];
   assert.deepEqual(await find(names, 'chat.example'), chat);
   assert.deepEqual(await find(names, 'chat.example'), chat);
   assert.equal(asked.length, 2); // both kinds of address
-  assert.deepEqual(await find(names, 'gone.example'), ofSystem);
-  assert.deepEqual(await find(names, 'localhost'), ofSystem);
+  assert.deepEqual(await find(names, 'gone.example'), [SYSTEM_ADDRESS]);
+  assert.deepEqual(await find(names, 'localhost'), [SYSTEM_ADDRESS]);
   assert.doesNotMatch(asked.join(), /localhost/);
 });
 
 test('where it need not be encrypted, the system gets unknown names, and all names after the server was silent', async () => {
   const { asked, address } = await startNameServer();
-  const ofSystem = [{ address: '192.0.2.9', family: 4 }];
-  const names = createNameLookup((_name, _wanted, answer) => answer(null, ofSystem));
+  const names = setup();
   names.set({ mode: 'automatic', servers: [address] });
-  assert.deepEqual(await find(names, 'gone.example'), ofSystem);
-  assert.deepEqual(await find(names, 'silent.example'), ofSystem);
-  assert.deepEqual(await find(names, 'chat.example'), ofSystem);
+  assert.deepEqual(await find(names, 'gone.example'), [SYSTEM_ADDRESS]);
+  assert.deepEqual(await find(names, 'silent.example'), [SYSTEM_ADDRESS]);
+  assert.deepEqual(await find(names, 'chat.example'), [SYSTEM_ADDRESS]);
   assert.doesNotMatch(asked.join(), /chat/);
 });
 
 test('a silent server ends the search when it must be encrypted', async () => {
-  const names = createNameLookup();
+  const names = setup();
   names.set({ mode: 'secure', servers: ['http://127.0.0.1:1/'] });
   assert.equal(await find(names, 'chat.example'), 'ENOTFOUND');
 });

@@ -1,13 +1,20 @@
 // Finds the addresses of names for direct connections: the system's way, or by DNS over HTTPS (RFC 8484).
 import { Agent as HttpAgent, request as httpRequest } from 'node:http';
 import { Agent as HttpsAgent, request as httpsRequest } from 'node:https';
-import type { LookupFunction } from 'node:net';
+import type { LookupFunction, Socket } from 'node:net';
+import { connect as connectTls } from 'node:tls';
 import { waitAtMost } from '../wait-at-most';
-import { trustedAuthorities } from './authorities';
+import { expectedServer, trustedAuthorities } from './authorities';
 import { type NameAnswer, parseNameAnswer, writeNameQuestion } from './name-message';
-import { createSystemLookup, toLookupAnswer } from './system-lookup';
+import type { WayTarget } from './proxy-rules';
+import { toLookupAnswer } from './system-lookup';
 
 export type NameLookupOptions = { mode: 'off' | 'automatic' | 'secure'; servers?: readonly string[] };
+export type NameLookupDeps = {
+  lookupInSystem: LookupFunction;
+  /** To the encrypted server. It must not look names up here. */
+  open: (target: WayTarget) => Promise<Socket>;
+};
 type Address = { address: string; family: 4 | 6 };
 
 const ANSWER_LIMIT_MS = 5_000;
@@ -18,11 +25,14 @@ const MAX_KNOWN = 500;
 // Names of this computer and its neighbourhood, which no server on the web knows.
 const LOCAL_NAME = /^[^.]+$|\.(?:localhost|local|internal|home\.arpa)\.?$/i;
 
-export function createNameLookup(lookupInSystem: LookupFunction = createSystemLookup()) {
+export function createNameLookup({ lookupInSystem, open }: NameLookupDeps) {
   let options: NameLookupOptions = { mode: 'off' };
   let restsUntil = 0;
   const known = new Map<string, { addresses: Address[]; until: number }>();
-  const agents = { 'http:': new HttpAgent({ keepAlive: true }), 'https:': new HttpsAgent({ keepAlive: true }) };
+  const agents = {
+    'http:': connectingBy(open, new HttpAgent({ keepAlive: true })),
+    'https:': connectingBy(open, new HttpsAgent({ keepAlive: true })),
+  };
 
   function ask(server: string, question: Uint8Array): Promise<NameAnswer> {
     return new Promise((resolve, reject) => {
@@ -32,11 +42,13 @@ export function createNameLookup(lookupInSystem: LookupFunction = createSystemLo
       const request = (isSecure ? httpsRequest : httpRequest)(url, {
         method: 'POST',
         agent: isSecure ? agents['https:'] : agents['http:'],
-        ...(isSecure && { secureContext: trustedAuthorities() }),
         headers: { 'Content-Type': type, Accept: type, 'Content-Length': question.length },
-        timeout: ANSWER_LIMIT_MS,
       });
-      request.on('timeout', () => request.destroy(new Error('the name server does not answer')));
+      // A request that still waits for its connection does not tell that it was ended.
+      AbortSignal.timeout(ANSWER_LIMIT_MS).addEventListener('abort', () => {
+        reject(new Error('the name server does not answer'));
+        request.destroy();
+      });
       request.on('error', reject);
       request.on('response', async (response) => {
         try {
@@ -112,5 +124,20 @@ export function createNameLookup(lookupInSystem: LookupFunction = createSystemLo
       known.clear();
     },
     forget: () => known.clear(),
+  });
+}
+
+function connectingBy<Agent extends HttpAgent>(open: NameLookupDeps['open'], agent: Agent): Agent {
+  const scheme = agent instanceof HttpsAgent ? 'https' : 'http';
+  async function connect(host: string, port: number): Promise<Socket> {
+    const socket = await open({ scheme, host, port });
+    socket.allowHalfOpen = false; // else an idle connection would outlive its end
+    if (scheme === 'http') return socket;
+    return connectTls({ socket, ...expectedServer(host), secureContext: trustedAuthorities() });
+  }
+  return Object.assign(agent, {
+    createConnection(to: { host: string; port: number }, done: (error: Error | null, socket?: Socket) => void) {
+      connect(to.host, Number(to.port)).then((socket) => done(null, socket), done);
+    },
   });
 }

@@ -4,6 +4,7 @@ import type { Dialogs, Login, LoginQuestion, Session } from '../api';
 import type { PartitionBrowser, Partitions, ShellFiles } from '../browser/target';
 import type { ReportError } from '../events';
 import { createDownloads } from './downloads';
+import { createLane } from './lane';
 import { createLoginRenewal } from './login-renewal';
 import { createNameLookup } from './name-lookup';
 import { createRouter } from './router';
@@ -11,6 +12,7 @@ import { logInAtRouter } from './router-login';
 import { createScriptLoader } from './script-loader';
 import { createPartition, type Partition, type PartitionDeps } from './session';
 import { createStorageFolders, elementPartition } from './storage-folders';
+import { createSystemLookup } from './system-lookup';
 import { createSystemProxy } from './system-proxy';
 
 export type PartitionsDeps = {
@@ -46,12 +48,15 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
     logInAgain: () => Promise.all([...partitions.values()].map(({ logInAgain }) => logInAgain().catch(report))),
     report,
   });
-  const names = createNameLookup();
+  // The way to the encrypted name server is found without it.
+  const lookupInSystem = createSystemLookup();
   const systemProxy = createSystemProxy({
     platform: process.platform,
     environment: process.env,
-    loadScript: createScriptLoader({ lookup: names.lookup, userAgent: commonUserAgent }),
+    loadScript: createScriptLoader({ lookup: lookupInSystem, userAgent: commonUserAgent }),
   });
+  const { open } = createLane({ systemProxy, lookup: lookupInSystem, askProxyLogin: async () => null });
+  const names = createNameLookup({ lookupInSystem, open });
   const downloads = createDownloads({
     folder: join(userDataFolder, 'unfinished-downloads'),
     browser,

@@ -1,18 +1,13 @@
 // Where only a proxy leads out, as in many companies: what a plain browser reaches by the computer's own settings, a
 // service reaches too, and nothing takes another road.
-import { once } from 'node:events';
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:https';
-import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
-import { buffer } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { prepareApplication } from '../desk/application';
 import { inOwnNetwork } from '../desk/own-network';
 import { launchPlainBrowser } from '../desk/plain-browser';
 import { invoke } from '../desk/two-applications';
 import { joinOfficeNetwork, OFFICE_LOGIN, OFFICE_SITE } from '../fixtures/network/office-network';
-import { makeCertificate } from '../fixtures/test-gateways';
 
 const PROXY = 'proxy.office.test';
 const LOGIN = `${OFFICE_LOGIN.user}:${OFFICE_LOGIN.password}@`;
@@ -93,10 +88,10 @@ inOwnNetwork('src/testing/journeys/office-network.soak.test.ts', () => {
   });
 
   test("the company's own site opens beside a network profile", { timeout: 180_000 }, async () => {
-    const names = await startPublicNames();
     const app = await prepareApplication();
-    onTestFinished(() => Promise.all([app.stop(), names.stop()]).then(() => {}));
-    Object.assign(app.environment, { HV_TEST_DOH_URL: names.address, HV_IT_CA: names.authorityIn(app.desktop.folder) });
+    onTestFinished(app.stop);
+    Object.assign(app.environment, { https_proxy: `${PROXY}:3128`, HV_IT_CA: network.authorityFile });
+    network.takeSent();
     await app.start();
     await invoke(app, 'network:create', { name: 'Tor', type: 'socks5', host: PROXY, port: 1080 });
     await expect.poll(app.log, { timeout: 30_000 }).toContain('DNS terenkripsi ketat aktif');
@@ -111,34 +106,7 @@ inOwnNetwork('src/testing/journeys/office-network.soak.test.ts', () => {
       .dispatchEvent('click');
     const page = await app.pageOf(id);
     await expect.poll(() => page.title(), { timeout: 60_000 }).toBe(REACHED);
-    expect(names.asked()).toContain('intern.office.test');
+    expect(network.askedInSecret).toContain('intern.office.test');
+    expect(network.takeSent()).toEqual([]);
   });
 });
-
-/** Encrypted, as on the web. It knows a single name. */
-async function startPublicNames() {
-  const certificate = makeCertificate();
-  const asked: string[] = [];
-  const server = createServer(certificate, async (request, response) => {
-    const question = await buffer(request);
-    const name = question.toString('latin1', 13, question.length - 5).replace(/[\0-\x1f]/g, '.');
-    asked.push(name);
-    const isKnown = name === 'example.com';
-    const record = isKnown ? [0xc0, 12, 0, 1, 0, 1, 0, 0, 0, 60, 0, 4, 203, 0, 113, 9] : [];
-    const head = [0, 0, 0x81, isKnown ? 0x80 : 0x83, 0, 1, 0, isKnown ? 1 : 0, 0, 0, 0, 0];
-    response.end(Buffer.from([...head, ...question.subarray(12), ...record]));
-  });
-  await once(server.listen(0, '127.0.0.1'), 'listening');
-  return {
-    address: `https://127.0.0.1:${(server.address() as AddressInfo).port}/dns-query`,
-    asked: () => asked,
-    authorityIn(folder: string) {
-      writeFileSync(join(folder, 'names.pem'), certificate.cert);
-      return join(folder, 'names.pem');
-    },
-    async stop() {
-      server.closeAllConnections();
-      server.close();
-    },
-  };
-}

@@ -1,5 +1,5 @@
 // Has the application look names up over HTTPS, and checks whether that resolver answers.
-import type { App, ProxyRoute, Session } from '../../../../host/api';
+import type { App, Session } from '../../../../host/api';
 import { readLimitedBytes } from '../../../base/limits/limited-body';
 import type { Logger } from '../../../base/logging/log';
 
@@ -9,8 +9,6 @@ const DOH_CHECK_NAME = 'example.com';
 const DOH_CHECK_TIMEOUT_MS = 5_000;
 const MAX_ANSWER_BYTES = 65_535;
 const DNS_MESSAGE = 'application/dns-message';
-/** The resolver is asked directly, so a check through the system's proxy would prove nothing. */
-const DIRECT: ProxyRoute = { mode: 'fixed_servers', proxyRules: 'http://127.0.0.1:0', proxyBypassRules: '*' };
 
 /** One question for an IPv4 address (RFC 1035). */
 function dohCheckQuery(): Uint8Array {
@@ -24,7 +22,7 @@ const isDohCheckAnswer = (bytes: Uint8Array) =>
 
 export type SecureDnsDeps = {
   app: Pick<App, 'setHostResolver'>;
-  /** One that nothing else uses. */
+  /** One that nothing else uses: it goes the computer's own way, as the questions for names do. */
   checkSession: () => Session;
   dohUrl: string;
   log: Logger;
@@ -40,9 +38,7 @@ export function createSecureDns({ app, checkSession, dohUrl, log }: SecureDnsDep
   }
 
   async function ask(): Promise<boolean> {
-    const session = checkSession();
-    await session.setProxy(DIRECT);
-    const response = await session.fetch(dohUrl, {
+    const response = await checkSession().fetch(dohUrl, {
       method: 'POST',
       headers: { 'content-type': DNS_MESSAGE, accept: DNS_MESSAGE },
       body: dohCheckQuery(),
