@@ -133,6 +133,7 @@ test.skipIf(process.getuid?.() !== 0)('without room or rights the old version go
   const apps = makeSmallDisk(app.apps);
   copyFileSync(vendor.oldImage, join(app.apps, OLD));
   await app.start();
+  await app.signIn();
 
   cache.leave(50);
   await app.ask('updates:check');
