@@ -144,7 +144,7 @@ test.skipIf(process.getuid?.() !== 0)('without room or rights the old version go
   apps.leave(10);
   await app.download();
   await app.ui.getByRole('button', { name: 'Install version 0.6.0 and restart the app' }).click();
-  await app.ui.getByText('Not enough disk space').waitFor(); // where the person clicked
+  await app.ui.getByText('Something went wrong. Not enough disk space').waitFor(); // where the person clicked
   expect(await app.status()).toMatchObject(isFull);
   expect(readdirSync(app.apps)).toEqual([OLD]);
 
