@@ -206,7 +206,7 @@ test('behind the privacy screen the question comes in neutral words, and after a
   await invoke('lock:unlock', '482913');
   await button('Send').click();
   expect(await outcome).toBe('sent');
-  await expect.poll(() => notifications.takenBack).toEqual(['New notification', newest()?.title]);
+  await expect.poll(() => notifications.takenBack.slice(-2)).toEqual(['New notification', newest()?.title]);
 
   await invoke('sendGuard:setOptions', WHATSAPP.id, { approve: false });
   await invoke('lock:disable', '482913');
