@@ -12,6 +12,8 @@ const INTENDED = {
   'permission midi': 'denied',
   'permission screen-wake-lock': 'denied',
   'permission window-management': 'denied',
+  'permission persistent-storage': 'granted',
+  'lasting storage': 'true',
   'pointer lock': 'fails: SecurityError',
   'wake lock': 'fails: NotAllowedError',
 };
@@ -19,7 +21,6 @@ const INTENDED = {
 /** The browser answers so in every embedded page, and asks nobody. Copy buttons and cookies work all the same. */
 const OF_EMBEDDED_PAGES = {
   'permission clipboard-write': 'prompt',
-  'permission persistent-storage': 'denied',
   'permission storage-access': 'prompt',
   'frame of another site > request > sec-fetch-storage-access': 'none',
   'keyboard layout': 'undefined',

@@ -18,7 +18,7 @@ const pageOfService = () => page.getByTestId('stand-in-view');
 
 test('everything that can be the matter with a service has its place', async () => {
   const panels = [
-    ...[undefined, 'disabled', 'sleeping', undefined, 'error', 'error'],
+    ...[undefined, 'disabled', 'sleeping', undefined, 'error', 'error', 'error'],
     ...[undefined, 'service-locked', 'transfer', 'ai-busy', undefined],
   ];
   for (const [half, look] of LOOKS.entries()) {
