@@ -13,9 +13,9 @@ import {
   targetOf,
   type Way,
   type WayTarget,
-} from './proxy-rules';
+} from './proxy/proxy-rules';
+import type { SystemProxy } from './proxy/system-proxy';
 import { RouteError, toRouteError } from './route-error';
-import type { SystemProxy } from './system-proxy';
 import { openTunnel, type ProxyLogins } from './tunnel';
 
 export type ProxyQuestion = { host: string; port: number; isFirstAttempt: boolean };

@@ -4,9 +4,9 @@ import { join } from 'node:path';
 import { onTestFinished, test } from 'vitest';
 import { createLane, type LaneDeps } from './lane';
 import { isPrivateHost } from './local-network';
+import { createSystemProxy } from './proxy/system-proxy';
 import { createPublicHome } from './public-home';
 import { createSystemLookup } from './system-lookup';
-import { createSystemProxy } from './system-proxy';
 
 test('knows the addresses of this computer and its neighbourhood, in every spelling', () => {
   const near = ['127.9.9.9', '0.0.0.0', '192.168.1.1', '169.254.169.254', '::', '::1', '::ffff:7f00:1', 'a.localhost.'];

@@ -4,7 +4,7 @@ import { BlockList, isIP, type LookupFunction } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Page, RequestFacts, Unsubscribe } from '../api';
 import { waitAtMost } from '../wait-at-most';
-import { targetOf, type WayTarget } from './proxy-rules';
+import { targetOf, type WayTarget } from './proxy/proxy-rules';
 import { RouteError } from './route-error';
 
 export type LocalNetworkGuardDeps = {

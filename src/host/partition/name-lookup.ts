@@ -6,7 +6,7 @@ import { connect as connectTls } from 'node:tls';
 import { waitAtMost } from '../wait-at-most';
 import { expectedServer, trustedAuthorities } from './authorities';
 import { type NameAnswer, parseNameAnswer, writeNameQuestion } from './name-message';
-import type { WayTarget } from './proxy-rules';
+import type { WayTarget } from './proxy/proxy-rules';
 import { toLookupAnswer } from './system-lookup';
 
 export type NameLookupOptions = { mode: 'off' | 'automatic' | 'secure'; servers?: readonly string[] };

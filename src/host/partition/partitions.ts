@@ -7,13 +7,13 @@ import { createDownloads } from './downloads';
 import { createLane } from './lane';
 import { createLoginRenewal } from './login-renewal';
 import { createNameLookup } from './name-lookup';
+import { createScriptLoader } from './proxy/script-loader';
+import { createSystemProxy } from './proxy/system-proxy';
 import { createRouter } from './router';
 import { logInAtRouter } from './router-login';
-import { createScriptLoader } from './script-loader';
 import { createPartition, type Partition, type PartitionDeps } from './session';
 import { createStorageFolders, elementPartition } from './storage-folders';
 import { createSystemLookup } from './system-lookup';
-import { createSystemProxy } from './system-proxy';
 
 export type PartitionsDeps = {
   userDataFolder: string;

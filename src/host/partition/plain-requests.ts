@@ -12,7 +12,7 @@ import type { Login } from '../api';
 import { expectedServer, trustedAuthorities } from './authorities';
 import type { Lane } from './lane';
 import { answerHeaders, endToEndHeaders, isFromElsewhere, MAX_HEADER_BYTES } from './plain-headers';
-import { describeWay, type ProxyServer, targetOf, type WayTarget } from './proxy-rules';
+import { describeWay, type ProxyServer, targetOf, type WayTarget } from './proxy/proxy-rules';
 import { RouteError } from './route-error';
 import { asksForBasicLogin, basicLogin, toProxyError, withProxyLogin } from './tunnel';
 

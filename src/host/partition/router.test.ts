@@ -11,8 +11,8 @@ import {
 import { afterEach, test } from 'vitest';
 import type { Login } from '../api';
 import { createLane, type ProxyQuestion } from './lane';
+import { createSystemProxy } from './proxy/system-proxy';
 import { createRouter } from './router';
-import { createSystemProxy } from './system-proxy';
 
 const undo: Array<() => void> = [];
 afterEach(() => {

@@ -8,7 +8,7 @@ import type { Login } from '../api';
 import type { Lane } from './lane';
 import { MAX_HEADER_BYTES } from './plain-headers';
 import { forwardPlainRequest } from './plain-requests';
-import { targetOf, type WayTarget } from './proxy-rules';
+import { targetOf, type WayTarget } from './proxy/proxy-rules';
 import { LOGIN_ADDRESS } from './router-login';
 
 /** A host that exists only here: its pages are served without a login, from memory or the host's own folder. */

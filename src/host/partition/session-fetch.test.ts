@@ -7,8 +7,8 @@ import { afterEach, test } from 'vitest';
 import type { Cookie, CookieDetails } from '../api';
 import { trustAuthority } from './authorities';
 import { createLane } from './lane';
+import { createSystemProxy } from './proxy/system-proxy';
 import { createSessionFetch } from './session-fetch';
-import { createSystemProxy } from './system-proxy';
 
 // Made for this test: valid for "localhost", trusted by nobody else.
 const CERTIFICATE = `-----BEGIN CERTIFICATE-----

@@ -11,7 +11,7 @@ import type { Cookie, Cookies, FetchOptions, FetchResponse } from '../api';
 import { expectedServer, trustedAuthorities } from './authorities';
 import { parseSetCookie } from './cookie-changes';
 import type { Lane } from './lane';
-import { targetOf } from './proxy-rules';
+import { targetOf } from './proxy/proxy-rules';
 import { weighLanguages } from './region';
 import { RouteError, toRouteError } from './route-error';
 import { asksForBasicLogin, basicLogin, type ProxyLogins } from './tunnel';

@@ -27,6 +27,7 @@ import { createMediaKinds } from './media-kinds';
 import type { createNameLookup } from './name-lookup';
 import { GRANTED_BY_HOST, toCorePermission } from './permission-names';
 import { createPermissionStates, type StateQuestion } from './permission-states';
+import type { SystemProxy } from './proxy/system-proxy';
 import { createPublicHome } from './public-home';
 import { isOwnRegion, OWN_REGION, tellRegion } from './region';
 import { createRequestGate } from './request-gate';
@@ -34,7 +35,6 @@ import { logInAtRouter } from './router-login';
 import { createSessionFetch } from './session-fetch';
 import { followSiteNews } from './site-news';
 import { elementPartition, isLasting } from './storage-folders';
-import type { SystemProxy } from './system-proxy';
 import { createWorkerGuard } from './worker-guard';
 
 export type PartitionDeps = {

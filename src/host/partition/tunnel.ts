@@ -4,7 +4,7 @@ import { request as httpsRequest } from 'node:https';
 import { connect, isIP, type LookupFunction, type Socket } from 'node:net';
 import type { Login } from '../api';
 import { expectedServer, trustedAuthorities } from './authorities';
-import type { ProxyServer, Way } from './proxy-rules';
+import type { ProxyServer, Way } from './proxy/proxy-rules';
 import { isCertificateError, RouteError, toRouteError } from './route-error';
 
 export type ProxyLogins = {

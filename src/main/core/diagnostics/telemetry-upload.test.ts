@@ -4,8 +4,8 @@ import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, test } from 'vitest';
 import { createLane } from '../../../host/partition/lane';
+import { createSystemProxy } from '../../../host/partition/proxy/system-proxy';
 import { createSessionFetch } from '../../../host/partition/session-fetch';
-import { createSystemProxy } from '../../../host/partition/system-proxy';
 import type { DesktopTelemetryEvent } from '../../../shared/app/telemetry-contract';
 import { parseRetryAfter, type UploadOutcome, uploadTelemetry } from './telemetry-upload';
 

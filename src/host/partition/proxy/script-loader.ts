@@ -1,11 +1,11 @@
 // Fetches proxy configuration scripts. It goes straight to them: which proxies there are is what they tell.
 import { readFile } from 'node:fs/promises';
 import type { LookupFunction } from 'node:net';
-import { createLane } from './lane';
+import { createLane } from '../lane';
+import { RouteError } from '../route-error';
+import { createSessionFetch } from '../session-fetch';
 import { DIRECT } from './proxy-rules';
 import type { ProxyScript } from './proxy-script';
-import { RouteError } from './route-error';
-import { createSessionFetch } from './session-fetch';
 
 export type ScriptLoaderDeps = { lookup: LookupFunction; userAgent: () => string };
 

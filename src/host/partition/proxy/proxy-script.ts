@@ -6,7 +6,7 @@ import { isIPv4, type LookupFunction } from 'node:net';
 import { createPacResolver } from 'pac-resolver';
 import { QuickJS } from 'quickjs-wasi';
 import machine from 'quickjs-wasi/quickjs.wasm?url&inline';
-import { waitAtMost } from '../wait-at-most';
+import { waitAtMost } from '../../wait-at-most';
 import type { WayTarget } from './proxy-rules';
 
 /** Answers in the script's words, such as "PROXY host:port; DIRECT". */

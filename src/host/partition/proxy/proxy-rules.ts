@@ -1,7 +1,7 @@
 // Which way an address takes: straight, through a proxy, or nowhere. The rules are written as Chromium writes them.
 import { BlockList, isIP } from 'node:net';
-import type { Login } from '../api';
-import type { EngineErrorName } from './route-error';
+import type { Login } from '../../api';
+import type { EngineErrorName } from '../route-error';
 
 export type ProxyScheme = 'http' | 'https' | 'socks5';
 /** `login` is what the computer's own settings hold for it. */

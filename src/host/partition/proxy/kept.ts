@@ -1,5 +1,5 @@
 // Something that is read anew now and then. A reading that fails or takes long does not take away what is known.
-import { waitAtMost } from '../wait-at-most';
+import { waitAtMost } from '../../wait-at-most';
 
 export type KeptOptions = { keepMs: number; now?: () => number };
 
