@@ -2,7 +2,7 @@
 import type { Context } from 'hono';
 import { stream } from 'hono/streaming';
 import * as v from 'valibot';
-import { HUB_COMMAND_TYPES_V040 } from '../../shared/assistant/command-types';
+import { HUB_COMMAND_TYPES } from '../../shared/assistant/command-types';
 import { attempt } from '../../shared/base/attempt';
 import type { Unsubscribe } from '../../shared/base/event';
 import type { AccountService } from '../account/account-service';
@@ -29,7 +29,7 @@ export type DashboardRoutesDeps = {
 
 const WebCommand = v.object({
   deviceId: Uuid,
-  type: v.picklist(HUB_COMMAND_TYPES_V040),
+  type: v.picklist(HUB_COMMAND_TYPES),
   account: v.optional(ServiceName),
   payload: v.optional(v.looseObject({}), {}),
 });

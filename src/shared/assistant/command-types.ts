@@ -4,19 +4,22 @@
 export const COMMAND_TYPES = ['message.send', 'conversation.read', 'unread.list', 'service.list'] as const;
 export type CommandType = (typeof COMMAND_TYPES)[number];
 
-/** These act on the application itself, so only the web dashboard may send them. */
-export const WEB_ONLY_COMMAND_TYPES = ['service.reload', 'app.lock', 'ai.set_paused', 'app.status'] as const;
-
-// Since 0.4.0 the dashboard may also ask for an update. Older hubs know only the lists above.
 export const APP_UPDATE_COMMAND = 'app.update';
-export const WEB_ONLY_COMMAND_TYPES_V040 = [...WEB_ONLY_COMMAND_TYPES, APP_UPDATE_COMMAND] as const;
-export const HUB_COMMAND_TYPES_V040 = [...COMMAND_TYPES, ...WEB_ONLY_COMMAND_TYPES_V040] as const;
+/** These act on the application itself, so only the web dashboard may send them. */
+export const WEB_ONLY_COMMAND_TYPES = [
+  'service.reload',
+  'app.lock',
+  'ai.set_paused',
+  'app.status',
+  APP_UPDATE_COMMAND,
+] as const;
+export const HUB_COMMAND_TYPES = [...COMMAND_TYPES, ...WEB_ONLY_COMMAND_TYPES] as const;
 
-export type WebOnlyCommandType = (typeof WEB_ONLY_COMMAND_TYPES_V040)[number];
-export type HubCommandType = (typeof HUB_COMMAND_TYPES_V040)[number];
+export type WebOnlyCommandType = (typeof WEB_ONLY_COMMAND_TYPES)[number];
+export type HubCommandType = (typeof HUB_COMMAND_TYPES)[number];
 
-const webOnly: ReadonlySet<string> = new Set(WEB_ONLY_COMMAND_TYPES_V040);
-const known: ReadonlySet<string> = new Set(HUB_COMMAND_TYPES_V040);
+const webOnly: ReadonlySet<string> = new Set(WEB_ONLY_COMMAND_TYPES);
+const known: ReadonlySet<string> = new Set(HUB_COMMAND_TYPES);
 
-export const isWebOnlyCommandTypeV040 = (type: string): type is WebOnlyCommandType => webOnly.has(type);
-export const isHubCommandTypeV040 = (type: string): type is HubCommandType => known.has(type);
+export const isWebOnlyCommandType = (type: string): type is WebOnlyCommandType => webOnly.has(type);
+export const isHubCommandType = (type: string): type is HubCommandType => known.has(type);

@@ -1,5 +1,5 @@
 // The vocabulary of the link to the hub: how a connection ends, what each side says it can do, when to try again.
-import { HUB_COMMAND_TYPES_V040 } from '../assistant/command-types';
+import { HUB_COMMAND_TYPES } from '../assistant/command-types';
 
 export const HUB_SUBPROTOCOL = 'hv.v1';
 
@@ -50,28 +50,22 @@ export const APP_FEATURE_TEAM = 'team';
 export const APP_FEATURE_LIVE_VIEW_TEAM = 'live_view.team';
 export const APP_FEATURE_CONFIG_CHANGED = 'config_changed';
 
-// One list for each generation of the protocol. Their order is fixed.
-export const DESKTOP_APP_FEATURES_V040 = [
-  ...HUB_COMMAND_TYPES_V040,
+/** Their order is fixed. */
+export const DESKTOP_APP_FEATURES = [
+  ...HUB_COMMAND_TYPES,
   APP_FEATURE_ACCOUNT_CHANGED,
   APP_FEATURE_UPDATE_AVAILABLE,
   APP_FEATURE_LIVE_VIEW,
   APP_FEATURE_AUTOMATION_POLICY,
-] as const;
-export const DESKTOP_APP_FEATURES_V041 = [
-  ...DESKTOP_APP_FEATURES_V040,
   APP_FEATURE_INBOX,
   APP_FEATURE_SYNC_CHANGED,
-] as const;
-export const DESKTOP_APP_FEATURES_V042 = [...DESKTOP_APP_FEATURES_V041, APP_FEATURE_LIVE_VIEW_V2] as const;
-export const DESKTOP_APP_FEATURES_V043 = [...DESKTOP_APP_FEATURES_V042, APP_FEATURE_CALLS] as const;
-export const DESKTOP_APP_FEATURES_V050 = [
-  ...DESKTOP_APP_FEATURES_V043,
+  APP_FEATURE_LIVE_VIEW_V2,
+  APP_FEATURE_CALLS,
   APP_FEATURE_TEAM,
   APP_FEATURE_LIVE_VIEW_TEAM,
+  APP_FEATURE_CONFIG_CHANGED,
 ] as const;
-export const DESKTOP_APP_FEATURES_V055 = [...DESKTOP_APP_FEATURES_V050, APP_FEATURE_CONFIG_CHANGED] as const;
-export type DesktopAppFeature = (typeof DESKTOP_APP_FEATURES_V055)[number];
+export type DesktopAppFeature = (typeof DESKTOP_APP_FEATURES)[number];
 
 /** The code in a close frame's reason, if it is one. */
 export function closeReasonCode(reason: string): string | null {

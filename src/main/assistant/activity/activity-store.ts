@@ -1,7 +1,7 @@
 // The user's record of what the assistant and the dashboard asked of this computer, newest first.
 import * as v from 'valibot';
 import type { ActivityEntry } from '../../../shared/assistant/activity-entry';
-import { HUB_COMMAND_TYPES_V040 } from '../../../shared/assistant/command-types';
+import { HUB_COMMAND_TYPES } from '../../../shared/assistant/command-types';
 import { createEvent } from '../../../shared/base/event';
 import { LOWER_UUID_PATTERN } from '../../../shared/base/identifiers';
 import { matching } from '../../../shared/base/schema-rules';
@@ -14,7 +14,7 @@ export const ACTIVITY_MAX = 500;
 const text = (max: number) => v.pipe(v.string(), v.maxLength(max));
 const EntrySchema = v.object({
   commandId: v.pipe(text(64), v.nonEmpty()),
-  type: v.picklist(HUB_COMMAND_TYPES_V040),
+  type: v.picklist(HUB_COMMAND_TYPES),
   serviceId: v.nullable(text(128)),
   serviceType: v.nullable(text(128)),
   summary: text(1_024),

@@ -1,6 +1,6 @@
 // What the activity log tells of a command. It never holds a message's text or a whole phone number.
 import type { ActivityEntry } from '../../../shared/assistant/activity-entry';
-import { isWebOnlyCommandTypeV040 } from '../../../shared/assistant/command-types';
+import { isWebOnlyCommandType } from '../../../shared/assistant/command-types';
 import type { HubCommand } from '../../../shared/assistant/hub-command';
 import { clipChars, singleLine } from '../../../shared/base/clean-text';
 import { isRecord } from '../../../shared/base/identifiers';
@@ -36,7 +36,7 @@ function targetOf(command: Asked): string | null {
 }
 
 export function activityFields(command: Asked): Pick<ActivityEntry, 'target' | 'includeChats' | 'scoped'> {
-  if (isWebOnlyCommandTypeV040(command.type)) return {};
+  if (isWebOnlyCommandType(command.type)) return {};
   return { target: targetOf(command), includeChats: asksForChats(command), scoped: isScoped(command) };
 }
 

@@ -1,5 +1,5 @@
 // What is refused at the door, without a job and without an acknowledgement.
-import { isHubCommandTypeV040, isWebOnlyCommandTypeV040 } from '../../../../shared/assistant/command-types';
+import { isHubCommandType, isWebOnlyCommandType } from '../../../../shared/assistant/command-types';
 import type { HubCommand } from '../../../../shared/assistant/hub-command';
 import { clipChars } from '../../../../shared/base/clean-text';
 import type { Lang } from '../../../../shared/base/language';
@@ -15,7 +15,7 @@ export function checkAcceptance(
   if (origin === 'unknown') return fail('permission_denied', 'res.unknownOrigin');
   if (!actor.ok) return fail('permission_denied', 'res.invalidActor');
   if (actor.actor && origin !== 'web') return fail('permission_denied', 'res.actorNotWeb');
-  if (!isHubCommandTypeV040(type)) return fail('unsupported', 'res.unsupportedType', { type: clipChars(type, 64) });
-  if (isWebOnlyCommandTypeV040(type) && origin !== 'web') return fail('permission_denied', 'res.webOnly', { type });
+  if (!isHubCommandType(type)) return fail('unsupported', 'res.unsupportedType', { type: clipChars(type, 64) });
+  if (isWebOnlyCommandType(type) && origin !== 'web') return fail('permission_denied', 'res.webOnly', { type });
   return null;
 }

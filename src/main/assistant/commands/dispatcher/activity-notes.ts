@@ -1,6 +1,6 @@
 // Tells the activity log how each command stands.
 import type { ActivityStatus } from '../../../../shared/assistant/activity-entry';
-import { isHubCommandTypeV040 } from '../../../../shared/assistant/command-types';
+import { isHubCommandType } from '../../../../shared/assistant/command-types';
 import type { HubCommand } from '../../../../shared/assistant/hub-command';
 import { isInFlight } from '../../activity/activity-store';
 import { activityText } from '../../activity/activity-texts';
@@ -20,7 +20,7 @@ export function createActivityNotes({ activity, registry, lang, now }: Dispatche
     /** With an error code the command has ended already. What only reads the application's status is not logged. */
     add(command: HubCommand, receivedAt: string, status: ActivityStatus, errorCode: string | null = null) {
       const { commandId, type, account } = command;
-      if (!isHubCommandTypeV040(type) || type === 'app.status') return;
+      if (!isHubCommandType(type) || type === 'app.status') return;
       const service = account === null ? undefined : registry.get(account);
       const member = memberOf(command);
       activity.add({

@@ -1,5 +1,5 @@
 // The run of one command, from the scheduler's start to its outcome.
-import { isWebOnlyCommandTypeV040 } from '../../../../shared/assistant/command-types';
+import { isWebOnlyCommandType } from '../../../../shared/assistant/command-types';
 import type { CommandOutcome } from '../../../../shared/assistant/hub-command';
 import { attempt } from '../../../../shared/base/attempt';
 import type { SendGuardTicket } from '../../send-guard/send-ticket';
@@ -101,7 +101,7 @@ export function createCommandRun(
     if (type === 'service.list') {
       return ended({ ok: true, result: { services: ports.serviceList({ service, account }, isWeb) } });
     }
-    if (isWebOnlyCommandTypeV040(type)) return ended(await runWebOnly(job, type, check));
+    if (isWebOnlyCommandType(type)) return ended(await runWebOnly(job, type, check));
     return type === 'message.send' ? send(job, check) : ended(await runInPage(job, check));
   }
 

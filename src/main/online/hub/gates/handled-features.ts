@@ -1,7 +1,7 @@
 // Which optional features both sides handle at this moment, and what the desktop therefore tells the hub of them.
 import type { InboxObserver } from '../../../../shared/assistant/inbox-observation';
 import { attempt } from '../../../../shared/base/attempt';
-import { DESKTOP_APP_FEATURES_V055, type DesktopAppFeature } from '../../../../shared/online/hub-contract';
+import { DESKTOP_APP_FEATURES, type DesktopAppFeature } from '../../../../shared/online/hub-contract';
 import type { QuietLog } from '../../../base/limits/quiet-log';
 import { isContractStub } from '../../../base/substitutes/substitute';
 import type { Forwarding } from '../forwarding/forwarding';
@@ -40,7 +40,7 @@ export function createHandledFeatures({ hub, forwarding, neighbours, inboxObserv
       'live_view.team': teamHandled() && liveViewHandled() && neighbours.liveView.enforcesTeamRights === true,
       config_changed: config.isFollowed(),
     };
-    return DESKTOP_APP_FEATURES_V055.filter((feature) => holds[feature] !== false);
+    return DESKTOP_APP_FEATURES.filter((feature) => holds[feature] !== false);
   }
 
   /** A feature that fails to tell of itself costs only its own part. */
