@@ -44,7 +44,7 @@ export function privateMemoryMiB(processIds: readonly number[]): number {
   return totalKiB / 1024;
 }
 
-const cpuSeconds = (processIds: readonly number[]) =>
+export const cpuSeconds = (processIds: readonly number[]) =>
   processIds.reduce((sum, id) => {
     const fields = statOf(id);
     return sum + (Number(fields?.[11] ?? 0) + Number(fields?.[12] ?? 0)) / CLOCK_TICKS_A_SECOND;

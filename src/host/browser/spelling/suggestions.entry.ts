@@ -7,6 +7,8 @@ import type { WordAnswer, WordQuestion } from './suggestions';
 import { isCheckedIn, mergeSuggestions } from './word-rules';
 
 const { dictionariesFolder } = workerData as { dictionariesFolder: string };
+/** The first search takes several times as long as the later ones. */
+const FIRST_WORD = 'wrold';
 const library = loadModule();
 const loaded = new Map<string, Hunspell>();
 
@@ -22,7 +24,7 @@ async function load(language: string): Promise<Hunspell> {
 
 async function examine({ word, languages }: WordQuestion): Promise<readonly string[] | null> {
   if (word === null) {
-    for (const language of languages) await load(language);
+    for (const language of languages) (await load(language)).suggest(FIRST_WORD);
     return null;
   }
   const dictionaries: Hunspell[] = [];
@@ -32,7 +34,9 @@ async function examine({ word, languages }: WordQuestion): Promise<readonly stri
     if (dictionary.spell(word)) return null;
     dictionaries.push(dictionary);
   }
-  return dictionaries.length > 0 ? mergeSuggestions(dictionaries.map((dictionary) => dictionary.suggest(word))) : null;
+  if (dictionaries.length === 0) return null;
+  const found = dictionaries.map((dictionary) => dictionary.suggest(word));
+  return mergeSuggestions(word, found);
 }
 
 parentPort?.on('message', async (question: WordQuestion) => {

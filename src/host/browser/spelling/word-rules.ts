@@ -1,4 +1,5 @@
-// How the browser judges a word in several languages.
+// How a word is judged in several languages.
+import countTypos from 'damerau-levenshtein';
 
 const SCRIPTS: Readonly<Record<string, RegExp>> = {
   ru: /^[\p{Script=Cyrillic}\p{M}'’-]+$/u,
@@ -7,12 +8,14 @@ const SCRIPTS: Readonly<Record<string, RegExp>> = {
 };
 const LATIN = /^[\p{Script=Latin}\p{M}'’-]+$/u;
 
-/** It leaves out words in another script than the language's, and those with digits. */
+/** The browser leaves out words in another script than the language's, and those with digits. */
 export const isCheckedIn = (language: string, word: string): boolean => (SCRIPTS[language] ?? LATIN).test(word);
 
-/** The best of each language first. */
-export function mergeSuggestions(found: ReadonlyArray<readonly string[]>): string[] {
-  const longest = Math.max(0, ...found.map(({ length }) => length));
-  const ranked = Array.from({ length: longest }, (_, rank) => found.flatMap((words) => words[rank] ?? []));
+/** Each language gives its best first. The one that comes nearest to the word is probably what the person writes in. */
+export function mergeSuggestions(word: string, found: ReadonlyArray<readonly string[]>): string[] {
+  const typos = (words: readonly string[]) => countTypos(word, words[0]!).steps;
+  const languages = found.filter(({ length }) => length > 0).toSorted((one, other) => typos(one) - typos(other));
+  const longest = Math.max(0, ...languages.map(({ length }) => length));
+  const ranked = Array.from({ length: longest }, (_, rank) => languages.flatMap((words) => words[rank] ?? []));
   return [...new Set(ranked.flat())];
 }
