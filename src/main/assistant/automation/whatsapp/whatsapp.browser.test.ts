@@ -33,7 +33,13 @@ const read = (chat: string, limit?: number) =>
 const peek = (chat: string) => run((driver, context) => adapter.readIfOpen(driver, request(chat), context));
 
 /** With a guard that notes what it is asked. A failure is answered as its code and text. */
-async function send(to: string, text = 'Hello', hooks: Partial<SendGuardExec> = {}, signal?: AbortSignal) {
+async function send(
+  to: string,
+  text = 'Hello',
+  hooks: Partial<SendGuardExec> = {},
+  signal?: AbortSignal,
+  equip = (driver: PageDriver) => driver,
+) {
   const asked: string[] = [];
   const note = (hook: string) => () => {
     asked.push(hook);
@@ -51,7 +57,7 @@ async function send(to: string, text = 'Hello', hooks: Partial<SendGuardExec> = 
   };
   const progress = { fired: false, risky: false, chat: null as SendChatEvidence | null, newContact: false };
   const sendRequest = { target: adapter.parseReadTarget(to), text, guard, progress };
-  const ending = await run((driver, context) => adapter.sendMessage(driver, sendRequest, context), signal).then(
+  const ending = await run((driver, context) => adapter.sendMessage(equip(driver), sendRequest, context), signal).then(
     ({ status, message_id }) => ({ outcome: status as string, id: message_id }),
     (error) => ({ outcome: `${error.code}: ${error.message}`, id: undefined }),
   );
@@ -117,6 +123,24 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
       newContact: true,
     });
     expect(page.sent().map(({ chat }) => chat)).toEqual(['twinB', 'numberOwner']);
+  });
+
+  test('sends nothing when the person opens another chat before the guard has seen the messages', async () => {
+    const opening = (other: 'team' | 'twinA') => (driver: PageDriver) => ({
+      ...driver,
+      async waitFor(...[fn, asked, wait]: Parameters<PageDriver['waitFor']>) {
+        if ((asked as { op?: string }).op === 'evidence') {
+          await page.switchChat(other);
+          await expect.poll(page.shown).toMatchObject({ chat: other });
+        }
+        return driver.waitFor(fn, asked, wait);
+      },
+    });
+    for (const other of ['team', 'twinA'] as const) {
+      const ending = await send(CHATS.twinB.phone, 'Hello', {}, undefined, opening(other) as never);
+      expect(ending).toMatchObject({ outcome: expect.stringMatching(/^failed: chat berubah/), asked: [] });
+    }
+    expect(page.sent()).toEqual([]);
   });
 
   test('tells a chat without messages from its namesake', async () => {
