@@ -155,9 +155,6 @@ export type App = {
   disableHardwareAcceleration(): void;
   /** The browser's own text. */
   readonly browserUserAgent: string;
-  /** For every session that sets none. */
-  readonly fallbackUserAgent: string;
-  setFallbackUserAgent(text: string): void;
   /**
    * Keeps a server on this computer to the user whose program answers there first, or to ours. Another user may take its
    * port once it has ended; no session connects to that one.
@@ -169,7 +166,6 @@ export type App = {
   registerPageScheme(scheme: string): void;
   /** Keeps crash dumps on disk and sends nothing. May throw. */
   startCrashReporter(options: { compress: boolean }): void;
-  setUserModelId(id: string): void; // Windows
 
   // Start and end.
   /** The first wait starts the browser, with everything that was set before. */
@@ -312,7 +308,6 @@ export type WindowOptions = {
   canMaximize?: boolean;
   canFullscreen?: boolean;
   isInTaskbar?: boolean;
-  isAlwaysOnTop?: boolean;
   titleBar?: TitleBarColors;
   icon?: Image;
   /** The window's own page; a size holder has none. */
@@ -351,7 +346,6 @@ export type Window = {
   readonly minimumSize: Size;
   readonly title: string;
   setBounds(bounds: Partial<Rectangle>): void;
-  setContentSize(size: Size): void;
   setMinimumSize(size: Size): void;
 
   show(): void;
@@ -396,7 +390,6 @@ export type Window = {
   /** Where its popups may lie, in its content; null: everywhere below the title bar. They follow when it changes. */
   setPopupArea(area: Rectangle | null): void;
   setMenuBarVisible(on: boolean): void;
-  setIcon(image: Image): void; // Linux
   repaint(): void;
   setProgress(progress: number | 'busy' | null): void;
   setTaskbarOverlay(image: Image | null, description: string): void; // Windows
@@ -404,10 +397,7 @@ export type Window = {
   addView(view: View): void;
   removeView(view: View): void;
   readonly views: readonly View[];
-  setAlwaysOnTop(on: boolean): void;
-  setContentProtection(on: boolean): void; // Windows
   readonly nativeHandle: string | null; // Windows
-  readonly captureSourceId: string | null;
 };
 
 export type View = {
@@ -437,8 +427,6 @@ export type PageSettings = {
   firstScript?: FirstScriptName;
   zoom?: number;
   hasDeveloperTools?: boolean;
-  /** Off for the splash. */
-  hasJavaScript?: boolean;
   /** Off: its fields have none, whatever `Spelling` says. */
   hasSpellCheck?: boolean;
   background?: string;
@@ -468,7 +456,6 @@ export type Page = {
   readonly processId: number;
   readonly isBeingCaptured: boolean;
   readonly lastLocalInputAt: number | null;
-  readonly isLastInputInjected: boolean;
 
   load(address: string, options?: { userAgent?: string }): Promise<void>;
   /** Revives a crashed page too. */
@@ -487,7 +474,6 @@ export type Page = {
   setUserAgent(text: string): void;
   /** This page only. */
   setZoom(factor: number): void;
-  fixPinchZoom(): void;
   find(text: string, options: FindOptions): number;
   stopFind(action: 'clearSelection' | 'keepSelection' | 'activateSelection'): void;
   onFindResult: Listen<FindResult>;
@@ -675,7 +661,6 @@ export type InjectedInput =
       y: number;
       deltaX: number;
       deltaY: number;
-      canScroll?: boolean;
       modifiers?: readonly Modifier[];
     };
 
@@ -725,7 +710,6 @@ export type Frame = {
   run(code: string): Promise<unknown>;
   /** Waits for a promise; the result is copied. Callers of one number share its globals. */
   runIsolated(world: number, code: string): Promise<unknown>;
-  reload(): Promise<boolean>;
 };
 
 /** The browser's debugging protocol for one page; all features share one attachment. */
@@ -744,7 +728,6 @@ export type Debugger = {
 /** A storage partition with its cookies, route and rules. It outlives its pages. */
 export type Session = {
   readonly partition: string;
-  readonly isPersistent: boolean;
   /** Null in memory. While no page uses it, the core may list, fill or delete that folder. */
   readonly storagePath: string | null;
   readonly userAgent: string;
@@ -954,12 +937,10 @@ export type ScreenSource = {
 export type Download = {
   readonly suggestedName: string;
   readonly address: string;
-  readonly mimeType: string;
   readonly totalBytes: number; // 0: unknown
   readonly receivedBytes: number;
   readonly savePath: string;
   readonly isPaused: boolean;
-  readonly isResumable: boolean;
   setSavePath(path: string): void;
   setDialog(options: { title: string; message?: string; defaultPath: string }): void;
   cancel(): void;

@@ -76,7 +76,6 @@ export function createApp(deps: AppDeps) {
   const schemes = new Set<string>();
   let isSandboxed = false;
   let hasHardwareAcceleration = true;
-  let fallbackUserAgent = '';
   let ready: Promise<void> | null = null;
   let isReady = false;
   let isEnding = false;
@@ -144,17 +143,10 @@ export function createApp(deps: AppDeps) {
     get browserUserAgent() {
       return browserUserAgent();
     },
-    get fallbackUserAgent() {
-      return fallbackUserAgent || browserUserAgent();
-    },
-    setFallbackUserAgent(text) {
-      fallbackUserAgent = text;
-    },
     registerPageScheme: (scheme) => void schemes.add(scheme),
     startCrashReporter() {
       // The browser writes its dumps by itself, where its build writes any.
     },
-    setUserModelId() {},
 
     ready() {
       ready ??= deps.start().then(() => {

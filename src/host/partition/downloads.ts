@@ -75,7 +75,6 @@ export function createDownloads({ folder, browser, findQuestion, saveFile, repor
     const download: Download = Object.freeze({
       suggestedName: suggestedFilename,
       address: url,
-      mimeType: '',
       get totalBytes() {
         return state.totalBytes;
       },
@@ -86,7 +85,6 @@ export function createDownloads({ folder, browser, findQuestion, saveFile, repor
         return state.savePath;
       },
       isPaused: false,
-      isResumable: false,
       setSavePath(path: string) {
         state.savePath = path;
       },

@@ -34,7 +34,7 @@ import { createRequestGate } from './request-gate';
 import { logInAtRouter } from './router-login';
 import { createSessionFetch } from './session-fetch';
 import { followSiteNews } from './site-news';
-import { elementPartition, isLasting } from './storage-folders';
+import { elementPartition } from './storage-folders';
 import { createWorkerGuard } from './worker-guard';
 
 export type PartitionDeps = {
@@ -127,7 +127,6 @@ export function createPartition(deps: PartitionDeps) {
 
   const session: Session = Object.freeze({
     partition,
-    isPersistent: isLasting(partition),
     storagePath,
     get userAgent() {
       return ownUserAgent ?? commonUserAgent();

@@ -33,7 +33,7 @@ async function measureProfile(rig: EncoderRig, address: string, profile: 'classi
   rig.encoder.send('liveViewEnc:prefs', { sid, ...prefs, decode: [] });
   capture(page, { w: 1280, h: 800, fps: 60 });
   await pause(WARM_MS);
-  const encoderFrame = rig.host.app.pages().find(({ id }) => id === rig.encoder.info().pageId)!.mainFrame!;
+  const encoderFrame = rig.host.app.pages().find(({ settings }) => settings.firstScript === 'encoder')!.mainFrame!;
   const [before] = await Promise.all([seen(), encoderFrame.run(COUNT_PICTURES)]);
   await pause(MEASURED_MS);
   const [after, pictures] = await Promise.all([seen(), encoderFrame.run('pictures')]);

@@ -141,9 +141,8 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
   let isReady = false;
   let exitStatus: number | null = null;
   let hasAcceleration = true;
-  let fallbackUserAgent =
+  const browserUserAgent =
     'Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/156.0.0.0 Safari/537.36';
-  const browserUserAgent = fallbackUserAgent;
   let themeSource: ThemeSource = 'system';
   let prefersDark = false;
   let displays: readonly Display[] = [SCREEN];
@@ -174,7 +173,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
       loadDocument: options.loadDocument ?? ((url) => ({ title: URL.canParse(url) ? new URL(url).host : url })),
       emptyImage: memoryImages.fromPixels([]),
       report,
-      fallbackUserAgent: () => fallbackUserAgent,
+      browserUserAgent: () => browserUserAgent,
       openWindow(answer: OpenWindowAnswer & { isAllowed: true }, opener, address) {
         const window = createWindow({
           ...answer.window,
@@ -287,15 +286,8 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
       hasAcceleration = false;
     },
     browserUserAgent,
-    get fallbackUserAgent() {
-      return fallbackUserAgent;
-    },
-    setFallbackUserAgent(text) {
-      fallbackUserAgent = text;
-    },
     registerPageScheme() {},
     startCrashReporter() {},
-    setUserModelId() {},
     async ready() {
       isReady = true;
     },

@@ -79,7 +79,7 @@ export type MemoryPageDeps = {
   loadDocument: LoadDocument;
   emptyImage: Image;
   report: ReportError;
-  fallbackUserAgent(): string;
+  browserUserAgent(): string;
   openWindow(answer: OpenWindowAnswer & { isAllowed: true }, opener: Page, address: string): Window;
   takeFocus(page: Page): void;
   hasFocus(page: Page): boolean;
@@ -202,7 +202,6 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
       framesBelow: [],
       run: (code) => runCode(code, null),
       runIsolated: (world, code) => runCode(code, world),
-      reload: async () => false,
     };
     return frame;
   }
@@ -324,7 +323,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
       return state.zoom;
     },
     get userAgent() {
-      return state.userAgent || session.userAgent || deps.fallbackUserAgent();
+      return state.userAgent || session.userAgent || deps.browserUserAgent();
     },
     get hasOpenDeveloperTools() {
       return state.hasTools;
@@ -334,7 +333,6 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     get lastLocalInputAt() {
       return state.lastLocalInputAt;
     },
-    isLastInputInjected: false,
 
     async load(address) {
       if (isStillborn()) await new Promise<void>((resolve) => heldBack.push(resolve));
@@ -369,7 +367,6 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     setMuted: (isMuted) => change({ isMuted }),
     setUserAgent: (userAgent) => change({ userAgent }),
     setZoom: (zoom) => change({ zoom }),
-    fixPinchZoom() {},
     find: () => ++lastKey,
     stopFind() {},
     onFindResult: events.findResult.listen,

@@ -93,7 +93,6 @@ export function createMemorySession(
 
   return {
     partition,
-    isPersistent,
     storagePath: isPersistent ? storageFolder : null,
     get userAgent() {
       return userAgent;
@@ -240,7 +239,6 @@ export function createMemoryDownload(
   return {
     suggestedName: facts.suggestedName,
     address: facts.address,
-    mimeType: facts.mimeType ?? 'application/octet-stream',
     totalBytes: facts.totalBytes ?? 0,
     get receivedBytes() {
       return receivedBytes;
@@ -249,7 +247,6 @@ export function createMemoryDownload(
       return savePath;
     },
     isPaused: false,
-    isResumable: false,
     setSavePath(path) {
       savePath = path;
     },

@@ -134,7 +134,6 @@ export function createMemoryWindow({ id, options, page, report, ...deps }: Memor
       if (bounds.x !== old.x || bounds.y !== old.y) events.moved.emit();
       if (bounds.width !== old.width || bounds.height !== old.height) events.resized.emit();
     },
-    setContentSize: (next) => window.setBounds(next),
     setMinimumSize(next) {
       minimumSize = next;
     },
@@ -199,7 +198,6 @@ export function createMemoryWindow({ id, options, page, report, ...deps }: Memor
     setBackground: (background) => change({ background }),
     setTitleBarColors: (titleBar) => change({ titleBar }),
     setMenuBarVisible() {},
-    setIcon() {},
     repaint() {},
     setPopupArea() {},
     setProgress: (progress) => change({ progress }),
@@ -220,10 +218,7 @@ export function createMemoryWindow({ id, options, page, report, ...deps }: Memor
     get views() {
       return [...views];
     },
-    setAlwaysOnTop() {},
-    setContentProtection() {},
     nativeHandle: null,
-    captureSourceId: null,
     drive: {
       askToClose: () => close(false),
       readyToShow: () => events.readyToShow.emit(),

@@ -409,9 +409,6 @@ export function createPage({ common, ...deps }: PageDeps) {
     get lastLocalInputAt() {
       return input.lastLocalAt;
     },
-    get isLastInputInjected() {
-      return input.isLastInjected;
-    },
 
     load(address: string, { userAgent }: { userAgent?: string } = {}) {
       if (userAgent) traits.setUserAgent(userAgent);
@@ -434,9 +431,6 @@ export function createPage({ common, ...deps }: PageDeps) {
     setMuted: element.setMuted,
     setUserAgent: traits.setUserAgent,
     setZoom: element.setZoom,
-    fixPinchZoom() {
-      main.whenReady((target) => void target.send('Emulation.setPageScaleFactor', { pageScaleFactor: 1 }));
-    },
     find: search.find,
     stopFind: search.stop,
     onFindResult: events.findResult.listen,

@@ -76,7 +76,6 @@ export function createTargetSetup(deps: TargetSetupDeps) {
       flatten: true,
       filter: ['iframe', 'service_worker', ...OWN_WORKER_TYPES].map((type) => ({ type })),
     });
-    if (settings.hasJavaScript === false) target.send('Emulation.setScriptExecutionDisabled', { value: true });
     traits.tellColourScheme(target);
     // After the partition's own text, which holds for all of its pages. Without the facts, sites would read in each
     // request that they are embedded.

@@ -1,7 +1,6 @@
 // The application's windows. The operating system knows one; the others are drawn in it: popups as panels above the
 // views, helpers behind everything, the splash over all while the main window is not shown yet.
 import type {
-  Image,
   PageSettings,
   Point,
   Rectangle,
@@ -263,10 +262,6 @@ export function createWindows(deps: WindowsDeps) {
         change({ ...bounds, ...next });
         if (isFront()) os.setBounds(bounds);
       },
-      setContentSize({ width, height }: Size) {
-        const frame = frameSize();
-        window.setBounds({ width: width + frame.width, height: height + frame.height });
-      },
       setMinimumSize(size: Size) {
         minimumSize = size;
         if (isFront()) os.setMinimumSize(size);
@@ -336,7 +331,6 @@ export function createWindows(deps: WindowsDeps) {
         for (const other of entries) other.fitPopup();
       },
       setMenuBarVisible() {}, // there is none
-      setIcon(_image: Image) {}, // the desktop takes the shell app's
       repaint: layOut,
       setProgress: place === 'system' ? deps.setProgress : () => {},
       setTaskbarOverlay() {},
@@ -359,10 +353,7 @@ export function createWindows(deps: WindowsDeps) {
       get views() {
         return views.map(({ view }) => view);
       },
-      setAlwaysOnTop() {},
-      setContentProtection() {},
       nativeHandle: null,
-      captureSourceId: null,
     } satisfies Window);
 
     const entry: Entry = {

@@ -5,9 +5,6 @@ import type { ApprovalDecision, ApprovalRequest } from '../../../shared/assistan
 import { multiLine, singleLine } from '../../../shared/base/clean-text';
 import { clipCodePoints, shortenToCharacters } from '../../../shared/base/cut-text';
 import { createEndings } from '../../../shared/base/endings';
-import { errName } from '../../../shared/base/error-name';
-import { createEvent } from '../../../shared/base/event';
-import type { Logger } from '../../base/logging/log';
 import type { Timers } from '../../base/timing/timers';
 
 const RECIPIENT_MAX_UNITS = 256;
@@ -32,7 +29,6 @@ export type ApprovalsDeps = {
   announceChange: () => void;
   timers: Timers;
   now: () => number;
-  log: Logger;
 };
 
 /** The send itself needs time too, so the wait ends before the command does. */
@@ -44,14 +40,11 @@ function resolveWaitMs(commandEndsAt: number, now: number): number {
 export type Approvals = ReturnType<typeof createApprovals>;
 
 export function createApprovals(deps: ApprovalsDeps) {
-  const { chatNameOf, showNotice, withdrawNotice, announceChange, timers, now, log } = deps;
+  const { chatNameOf, showNotice, withdrawNotice, announceChange, timers, now } = deps;
   type Waiting = { commandId: string; request: ApprovalRequest; finish: (outcome: ApprovalOutcome) => void };
   const waiting = new Map<string, Waiting>();
   const approved = new Set<string>();
   const waitingFor = (commandId: string) => [...waiting.values()].find((one) => one.commandId === commandId);
-  const asked = createEvent<ApprovalRequest>((error) =>
-    log.warn('pendengar persetujuan gagal', { name: errName(error) }),
-  );
 
   async function ask(message: MessageToApprove, signal: AbortSignal) {
     const { commandId, service, to, text, commandEndsAt } = message;
@@ -91,7 +84,6 @@ export function createApprovals(deps: ApprovalsDeps) {
       signal.addEventListener('abort', giveUp);
       waiting.set(request.requestId, { commandId, request, finish });
       announceChange();
-      asked.emit(request);
       showNotice(request);
     });
     signal.throwIfAborted();
@@ -100,7 +92,6 @@ export function createApprovals(deps: ApprovalsDeps) {
 
   return Object.freeze({
     ask,
-    onAsked: asked.on,
     isWaiting: (commandId: string) => waitingFor(commandId) !== undefined,
     noteAbandoned(commandId: string) {
       const one = waitingFor(commandId);

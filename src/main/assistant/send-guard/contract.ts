@@ -2,7 +2,6 @@
 import type { SendGuardStatus } from '../../../shared/assistant/send-guard-status';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { InventoryExtras } from '../../../shared/online/inventory';
-import type { EventSource } from '../../base/ui-parts/event-sources';
 import type { Answering } from '../../base/ui-parts/requests-from';
 import type { AutomationRunReport } from './health-tracker';
 import type { GuardCommand, RestrictionReason, SendGuardRejection, SendGuardTicket, SendOrigin } from './send-ticket';
@@ -37,7 +36,6 @@ export type SendGuard = Omit<Answering<'sendGuard'>, 'status'> & {
 
   /** The status and the inventory's extras are to be read again. */
   onChange(listener: () => void): Unsubscribe;
-  readonly onApprovalRequest: EventSource<'sendGuard:approvalRequest'>;
   clearLocalData(): Promise<void>;
   start(): void;
   stop(): Promise<void>;

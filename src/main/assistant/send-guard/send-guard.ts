@@ -110,7 +110,6 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
     announceChange,
     timers,
     now,
-    log,
   });
   const pauses = createPauses({
     store,
@@ -262,7 +261,6 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
     status: reports.status,
     inventoryExtras: reports.inventoryExtras,
     onChange: changed.on,
-    onApprovalRequest: approvals.onAsked,
     decide: approvals.decide,
     consent: choices.consent,
     setOptions: choices.setOptions,

@@ -8,7 +8,6 @@ export const sendGuardUiPart = (sendGuard: SendGuard): UiPartsOf<'sendGuard'> =>
     requests: requestsFrom('sendGuard', sendGuard),
     events: {
       'sendGuard:changed': (push) => sendGuard.onChange(() => push(sendGuard.status())),
-      'sendGuard:approvalRequest': sendGuard.onApprovalRequest,
     },
   },
 });

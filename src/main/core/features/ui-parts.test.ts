@@ -89,7 +89,6 @@ test('every event of every feature reaches the page', () => {
     'transfer.onProgress transfer:progress',
     'liveView.onChange liveView:changed',
     'sendGuard.onChange sendGuard:changed',
-    'sendGuard.onApprovalRequest sendGuard:approvalRequest',
     'diagnostics.onChange diagnostics:changed',
     'screenShare.onChange screenShare:state',
     'calls.onChange calls:state',

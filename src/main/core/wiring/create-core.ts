@@ -139,7 +139,6 @@ export function createCore(deps: CoreDeps) {
       const isHidden = settings.get().lock.services.includes(id) || dialogGate.closed(id);
       return isHidden ? null : (registry.get(id)?.name ?? null);
     },
-    testDialogHook: overrides.e2e,
   });
 
   const pageDebugger = createSharedDebugger({ timers, log: log.child('debugger') });

@@ -319,14 +319,6 @@ test('damaged settings get their default back, and a damaged list of profiles co
   assert.deepEqual(await network.exportSecrets(id), { password: LOGIN.password, wireguardConfig: null });
 });
 
-test('a record from elsewhere keeps its id and times, and the secrets that do not come with it', async () => {
-  const record = { ...(await (await setup()).network.create(RELAYED)), createdAt: '2020-01-01T00:00:00.000Z' };
-  const { network } = await setup();
-  assert.deepEqual(await network.upsert(record, { password: 'secret' }), record);
-  assert.deepEqual(await network.upsert({ ...record, name: 'New' }), { ...record, name: 'New' });
-  await assert.rejects(network.upsert({ ...record, id: '../x' }), { code: 'invalid_argument' });
-});
-
 test('an imported file stays in the core, for one save and ten minutes', async () => {
   const { network, host, userData, timers } = await setup();
   function importFile(content: string | Buffer | null) {

@@ -26,7 +26,6 @@ import { sanitizeFilename, uniqueFilePath } from './file-names';
 const DOWNLOAD_LIMIT = 20;
 const MINUTE_MS = 60_000;
 const HIDDEN_TOAST_WINDOW_MS = 10_000;
-const MAX_TEST_DIALOGS = 100;
 const NAMELESS_FILE = 'unduhan';
 
 /** What the service views know of the page that starts a download. */
@@ -56,8 +55,6 @@ export type DownloadManagerDeps = {
   /** `downloads.json` */
   historyPath: string;
   onPersistentFailure?: JsonStoreOptions<unknown>['onPersistentFailure'];
-  /** End-to-end tests: Save dialogs are noted instead of shown. */
-  testDialogHook?: boolean;
   timers?: Timers;
   /** The time of day. */
   now?: () => number;
@@ -72,7 +69,6 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
   const active = new Map<string, Download>();
   /** Where files are being saved that may not exist yet. */
   const reservedPaths = new Set<string>();
-  const testDialogs: Array<{ name: string; at: number }> = [];
   const perSession = new SlidingWindowLimiter(DOWNLOAD_LIMIT, MINUTE_MS);
   const hiddenToasts = new SlidingWindowLimiter(1, HIDDEN_TOAST_WINDOW_MS);
   const quietLog = createQuietLog(log, timers.monotonicMs);
@@ -181,12 +177,6 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
     log.info(
       'unduhan lewat dialog Simpan (diminta pengguna, tanpa klik baru-baru ini, atau berkas yang bisa dijalankan)',
     );
-    if (deps.testDialogHook) {
-      testDialogs.push({ name: filename, at: now() });
-      testDialogs.splice(0, testDialogs.length - MAX_TEST_DIALOGS);
-      download.cancel();
-      return;
-    }
     const title = t(lang(), dangerous ? 'download.saveTitleDanger' : 'download.saveTitle');
     const folder = downloadsFolder();
     attempt(
@@ -319,6 +309,5 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
     },
 
     /** The Save dialogs that a test would have seen. */
-    dialogLog: () => [...testDialogs],
   });
 }

@@ -7,12 +7,7 @@ import {
   CONSENT_TEXT_VERSIONS,
   SHA256_HEX_PATTERN,
 } from '../../assistant/automation-policy';
-import type {
-  ApprovalRequest,
-  ConsentResult,
-  GuardOptionsResult,
-  SendGuardStatus,
-} from '../../assistant/send-guard-status';
+import type { ConsentResult, GuardOptionsResult, SendGuardStatus } from '../../assistant/send-guard-status';
 import { HUB_NAME_PATTERN } from '../../base/identifiers';
 import { matching } from '../../base/schema-rules';
 import { InstanceIdSchema, LIVE_VIEW_PERMISSIONS, type ServiceInstance } from '../../services/service';
@@ -146,5 +141,4 @@ export type RemoteAccessEvents = {
   /** The page then asks for the status. */
   'team:changed': void;
   'sendGuard:changed': SendGuardStatus;
-  'sendGuard:approvalRequest': ApprovalRequest;
 };

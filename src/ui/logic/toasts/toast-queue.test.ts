@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { afterEach, beforeEach, test, vi } from 'vitest';
 import { encodeTransferError } from '../../../shared/online/transfer-contract';
 import { cleanErrorText } from '../../state/bridge/error-text';
-import { markErrorReported, newestToast, pauseToasts, toast, useToastStore } from './toast-queue';
+import { newestToast, pauseToasts, toast, useToastStore } from './toast-queue';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -47,12 +47,11 @@ test('pointing at a toast holds the time of all', () => {
   assert.deepEqual(titles(), []);
 });
 
-test('an error says what the user may read of it, once', () => {
+test('an error says what the user may read of it', () => {
   toast.error('Failed', new Error('it is full'));
   assert.equal(newest()?.description, 'it is full');
   toast.error('Failed', new Error('it is full'), { description: 'No room left' });
   assert.equal(newest()?.description, 'No room left');
-  assert.equal(toast.error('Failed', markErrorReported('known')), null);
   assert.equal(toast.info('  '), null);
 });
 

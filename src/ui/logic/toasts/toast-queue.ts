@@ -114,15 +114,6 @@ export function pauseToasts(paused: boolean) {
   useToastStore.setState({ paused });
 }
 
-const reported = new Set<string>();
-const isReported = (error: unknown) => typeof error === 'string' && reported.has(error);
-
-/** For a failure the user already knows of: `toast.error` stays silent when it gets this text as its error. */
-export function markErrorReported(text: string): string {
-  reported.add(text);
-  return text;
-}
-
 const show =
   (kind: ToastKind, duration: number) =>
   (title: string, options: ToastOptions = {}) =>
@@ -136,7 +127,6 @@ export const toast = Object.freeze({
   progress: show('progress', LONG_MS),
   /** Adds what a user may read of the error, unless the options describe it. */
   error(title: string, error?: unknown, options: ToastOptions = {}) {
-    if (isReported(error)) return null;
     return show('error', LONG_MS)(title, { description: cleanErrorText(error), ...options });
   },
   dismiss: dismissToast,

@@ -2,7 +2,6 @@ import type { a11y as twin } from '../id/a11y';
 
 export const a11y: typeof twin = {
   serviceItem: '{name}, {status}',
-  unreadBadge: { one: '{count} unread message', other: '{count} unread messages' },
   closeDialog: 'Close dialog',
   notifications: 'Notifications',
   homeActive: 'Home (active)',

@@ -11,6 +11,5 @@ export const status: typeof twin = {
   proxyError: 'Proxy/VPN not connected',
   transferMove: 'Being moved',
   transferCopy: 'Being copied',
-  transferIn: 'Being imported',
   serviceLocked: 'Locked',
 };

@@ -10,7 +10,6 @@ export const toast: typeof toastTwin = {
   hubRevoked: 'This device was revoked by your AI server. Pair again to continue.',
   hubReplaced: 'Halvana in another window or on another computer took over the AI connection.',
   hubConnected: 'AI control connected',
-  updateDownloaded: 'Update {version} is ready to install',
   copyFailed: 'Couldn’t copy to the clipboard',
   dndOn: 'Do Not Disturb is on',
   dndOff: 'Do Not Disturb is off',

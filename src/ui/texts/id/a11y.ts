@@ -1,7 +1,6 @@
 // Labels that only screen readers read.
 export const a11y = {
   serviceItem: '{name}, {status}',
-  unreadBadge: { one: '{count} pesan belum dibaca', other: '{count} pesan belum dibaca' },
   closeDialog: 'Tutup dialog',
   notifications: 'Notifikasi',
   homeActive: 'Beranda (aktif)',

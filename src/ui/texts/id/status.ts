@@ -10,6 +10,5 @@ export const status = {
   proxyError: 'Proxy/VPN tidak tersambung',
   transferMove: 'Sedang dipindahkan',
   transferCopy: 'Sedang disalin',
-  transferIn: 'Sedang diimpor',
   serviceLocked: 'Terkunci',
 };

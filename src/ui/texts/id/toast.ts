@@ -9,7 +9,6 @@ export const toast = {
   hubRevoked: 'Perangkat dicabut dari server AI. Pasangkan ulang untuk melanjutkan.',
   hubReplaced: 'Koneksi AI diambil alih oleh Halvana di jendela atau komputer lain.',
   hubConnected: 'Kendali AI terhubung',
-  updateDownloaded: 'Pembaruan {version} siap dipasang',
   copyFailed: 'Gagal menyalin ke papan klip',
   dndOn: 'Jangan Ganggu aktif',
   dndOff: 'Jangan Ganggu dimatikan',

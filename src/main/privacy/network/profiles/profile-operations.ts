@@ -5,10 +5,9 @@ import { type NetworkProfile, PROFILE_ID_PATTERN, type ProfileInput } from '../.
 import type { Logger } from '../../../base/logging/log';
 import type { SettingsService } from '../../../base/settings/settings-service';
 import type { ServiceRegistry } from '../../../services/registry/registry';
-import type { SecretChange } from './profile-input';
 import type { ProfileStore } from './profile-store';
 import { ProfileValidationError } from './profile-validation-error';
-import type { ProfileOrigin, ProfileWriter } from './profile-writer';
+import type { ProfileWriter } from './profile-writer';
 import type { ProfileSecrets, SecretVault } from './secret-vault';
 
 export type ProfileChange = 'created' | 'renamed' | 'rerouted' | 'removed';
@@ -25,11 +24,6 @@ export type ProfileOperationsDeps = {
   log: Logger;
 };
 
-function timeOf(text: unknown): string | undefined {
-  const isTime = typeof text === 'string' && text.length <= 64 && !Number.isNaN(Date.parse(text));
-  return isTime ? new Date(text).toISOString() : undefined;
-}
-
 export function createProfileOperations(deps: ProfileOperationsDeps) {
   const { store, vault, writer, settings, registry, checked, onSaved, log } = deps;
 
@@ -41,14 +35,14 @@ export function createProfileOperations(deps: ProfileOperationsDeps) {
   const isDefault = (id: string) => settings.get().network.defaultProfileId === id;
   const namedBy = (id: string) => registry.list().filter(({ networkProfileId }) => networkProfileId === id);
 
-  async function create(input: ProfileInput, origin?: ProfileOrigin): Promise<NetworkProfile> {
-    const profile = checked(() => writer.create(input, origin));
+  async function create(input: ProfileInput, id?: string): Promise<NetworkProfile> {
+    const profile = checked(() => writer.create(input, id));
     await onSaved(profile.id, 'created');
     return profile;
   }
 
-  async function update(id: string, input: ProfileInput, updatedAt?: string): Promise<NetworkProfile> {
-    const { profile, isRouteNew } = checked(() => writer.update(existing(id), input, updatedAt));
+  async function update(id: string, input: ProfileInput): Promise<NetworkProfile> {
+    const { profile, isRouteNew } = checked(() => writer.update(existing(id), input));
     await onSaved(id, isRouteNew ? 'rerouted' : 'renamed');
     return profile;
   }
@@ -67,17 +61,7 @@ export function createProfileOperations(deps: ProfileOperationsDeps) {
     /** Makes a profile under the id that services already know it by. */
     async restore(id: string, input: ProfileInput): Promise<NetworkProfile> {
       if (!PROFILE_ID_PATTERN.test(id) || store.peek(id)) refuse('val.invalid');
-      return create(input, { id });
-    },
-
-    /** Takes a record from elsewhere, with its times. */
-    async upsert(record: NetworkProfile, secrets: SecretChange = {}): Promise<NetworkProfile> {
-      const { id, name, type, host, port, username, bypass, timezone, acceptLanguage } = record;
-      if (!PROFILE_ID_PATTERN.test(id)) refuse('val.invalid');
-      const { password, wireguardConfig } = secrets;
-      const input = { name, type, host, port, username, bypass, timezone, acceptLanguage, password, wireguardConfig };
-      const [createdAt, updatedAt] = [timeOf(record.createdAt), timeOf(record.updatedAt)];
-      return store.peek(id) ? update(id, input, updatedAt) : create(input, { id, createdAt, updatedAt });
+      return create(input, id);
     },
 
     /** Without options its services go on naming it, and stay blocked. */

@@ -16,9 +16,6 @@ export type ProfileWriterDeps = {
   now: () => number;
 };
 export type ProfileWriter = ReturnType<typeof createProfileWriter>;
-/** What a profile brings along when it comes from another computer or a backup. */
-export type ProfileOrigin = { id?: string; createdAt?: string; updatedAt?: string };
-
 export type ProfileDraft = { readonly fields: ProfileFields; readonly secrets: ProfileSecrets };
 
 export const NO_SECRETS: ProfileSecrets = Object.freeze({ password: null, wireguardConfig: null });
@@ -72,14 +69,14 @@ export function createProfileWriter({ store, vault, imports, now }: ProfileWrite
       return { fields, secrets: { password, wireguardConfig } };
     },
 
-    create(input: ProfileInput, origin: ProfileOrigin = {}): NetworkProfile {
+    create(input: ProfileInput, knownId?: string): NetworkProfile {
       if (store.list().length >= MAX_PROFILES)
         throw new ProfileValidationError('val.maxProfiles', { max: MAX_PROFILES });
       const { fields, secrets, wireguardSummary } = normalize(input, null);
       const isTunnel = fields.type === 'wireguard';
 
       // The vault may have outlived the list of profiles.
-      const left = origin.id ? storedSecrets(origin.id) : NO_SECRETS;
+      const left = knownId ? storedSecrets(knownId) : NO_SECRETS;
       const leftPassword = !isTunnel && input.password === undefined ? left.password : null;
       const leftConfig = isTunnel && input.wireguardConfig === undefined ? left.wireguardConfig : null;
       const password = secrets.password ?? leftPassword;
@@ -89,18 +86,18 @@ export function createProfileWriter({ store, vault, imports, now }: ProfileWrite
 
       const time = new Date(now()).toISOString();
       const profile = {
-        id: origin.id ?? freshId(),
+        id: knownId ?? freshId(),
         ...fields,
         hasPassword: password !== null,
         hasWireguardConfig: config !== null,
         wireguard: wireguardSummary ?? (parsed?.ok ? parsed.summary : null),
-        createdAt: origin.createdAt ?? time,
-        updatedAt: origin.updatedAt ?? time,
+        createdAt: time,
+        updatedAt: time,
       };
       return save(profile, { password: password ?? undefined, wireguardConfig: config ?? undefined }, input);
     },
 
-    update(current: NetworkProfile, input: ProfileInput, updatedAt = new Date(now()).toISOString()) {
+    update(current: NetworkProfile, input: ProfileInput) {
       const { fields, secrets, wireguardSummary } = normalize(input, current);
       const isTunnel = fields.type === 'wireguard';
       const has = (secret: string | null | undefined, had: boolean) => (secret === undefined ? had : secret !== null);
@@ -110,7 +107,7 @@ export function createProfileWriter({ store, vault, imports, now }: ProfileWrite
         hasPassword: !isTunnel && has(secrets.password, current.hasPassword),
         hasWireguardConfig: isTunnel && has(secrets.wireguardConfig, current.hasWireguardConfig),
         wireguard: isTunnel ? (wireguardSummary ?? current.wireguard) : null,
-        updatedAt,
+        updatedAt: new Date(now()).toISOString(),
       };
       const profile = save(next, secrets, input);
       return { profile, isRouteNew: isNetworkAffecting(current, profile, secrets) };

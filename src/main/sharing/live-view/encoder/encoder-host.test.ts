@@ -69,12 +69,11 @@ test('the window closes a minute after the last session', async () => {
 
 for (const loss of ['crash', 'silence', 'close'] as const) {
   test(`a page that is lost by ${loss} takes its sessions along, once`, async () => {
-    const { encoder, timers, page, drive, heard } = await setup();
+    const { host, timers, page, drive, heard } = await setup();
     if (loss === 'crash') drive.crash();
     if (loss === 'close') page.close();
     timers.advance(15_000);
-    assert.deepEqual(heard, ['gone']);
-    assert.deepEqual(encoder.info(), { exists: false, ready: false, sids: [], pageId: null });
+    assert.deepEqual([heard, host.app.windows()], [['gone'], []]);
   });
 }
 

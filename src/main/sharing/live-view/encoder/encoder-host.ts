@@ -178,7 +178,6 @@ export function createEncoderHost(deps: EncoderHostDeps) {
     },
     /** Opens the page without a session, so that it tells what this PC can encode. */
     probe: open,
-    info: () => ({ exists: window !== null, ready: isReady, sids: [...owned], pageId: encoderPage()?.id ?? null }),
     dispose() {
       isDisposed = true;
       owned.clear();

@@ -13,7 +13,6 @@ export type CaptureGrants = {
   hasValidTicket: () => boolean;
   /** Takes the ticket, and answers the page that it names. */
   grantCapture: () => Page | null;
-  onCaptureGranted?: (page: Page) => void;
 };
 export type EncoderPartitionDeps = {
   session: Session;
@@ -47,7 +46,6 @@ export function lockEncoderPartition({ session, encoderPage, grants, pagesDir, l
       warn('dm:ticket', 'permintaan tangkap tanpa tiket sah ditolak');
       return null;
     }
-    grants.onCaptureGranted?.(granted);
     return { video: granted.mainFrame };
   });
   session.downloadStarted(({ download }) => {

@@ -46,7 +46,7 @@ export function createTeamPanelHost({ host, dashboardOrigin, equipPage, timers, 
       configurePanelPartition({
         session: partition,
         appVersion: app.version,
-        userAgent: () => app.fallbackUserAgent,
+        userAgent: () => app.browserUserAgent,
         isPanelPage: (page) => pages.has(page),
         log,
       });
