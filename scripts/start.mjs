@@ -1,3 +1,4 @@
+#!/usr/bin/env node
 // Starts the application and the local server. Arguments go on to the application:
 // `npm start -- --verbose` shows its log here too.
 import { spawn } from 'node:child_process';

@@ -1,9 +1,10 @@
 // The application's own entry in a Linux desktop's menu. By it the desktop also knows whose a window is: it gives that
 // the icon, the number of unread messages, and a place in the dock.
-import { copyFileSync, existsSync, mkdirSync, readFileSync } from 'node:fs';
+import { accessSync, constants, copyFileSync, existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { App } from '../../../host/api';
+import { attempt } from '../../../shared/base/attempt';
 import { APP_NAME } from '../../../shared/base/identifiers';
 import type { Logger } from '../../base/logging/log';
 import { writeAtomic } from '../../base/storage/atomic-write';
@@ -33,11 +34,15 @@ export function writeMenuEntry({ app, environment, log }: MenuEntryDeps): void {
   try {
     const known = existsSync(path) ? readFileSync(path, 'utf8') : '';
     if (HIDDEN.test(known) || (!app.isPackaged && isOfRelease(known))) return;
-    const entry = formatDesktopEntry(command, [
-      `Icon=${icon}`, // a release unpacks its own into a folder that goes with the next update
-      `StartupWMClass=${APP_NAME}`,
-      'Categories=Network;InstantMessaging;',
-    ]);
+    const entry = formatDesktopEntry(
+      command,
+      [
+        `Icon=${icon}`, // a release unpacks its own into a folder that goes with the next update
+        `StartupWMClass=${APP_NAME}`,
+        'Categories=Network;InstantMessaging;',
+      ],
+      command.findLast(isExecutable), // of the project its script: Node stays when the project's folder goes
+    );
     if (entry === known && existsSync(icon)) return;
     mkdirSync(dirname(icon), { recursive: true });
     copyFileSync(join(app.appFolder, 'resources/app-icon.png'), icon);
@@ -56,6 +61,17 @@ function resolveCommand(
   if (app.isPackaged) return [program, ...script];
   const projectStart = join(app.appFolder, PROJECT_START);
   return environment['HV_USER_DATA'] || !existsSync(projectStart) ? null : [app.executable, projectStart];
+}
+
+/** Some archives lose that mark, and a desktop would never show an entry that needs such a file. */
+function isExecutable(file: string): boolean {
+  return attempt(
+    () => {
+      accessSync(file, constants.X_OK);
+      return true;
+    },
+    () => false,
+  );
 }
 
 /** The project leaves it alone, unless that release is gone. */

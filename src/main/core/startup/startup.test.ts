@@ -65,7 +65,7 @@ test('the menu entry starts what the person started last, but the project never 
   const path = join(folder, 'data/applications/halvana.desktop');
   const put = (name: string) => {
     mkdirSync(dirname(join(folder, name)), { recursive: true });
-    writeFileSync(join(folder, name), '');
+    writeFileSync(join(folder, name), '', { mode: 0o755 });
     return join(folder, name);
   };
   const image = put('Halvana.AppImage');
@@ -81,6 +81,7 @@ test('the menu entry starts what the person started last, but the project never 
 
   assert.equal(start(false, { HV_USER_DATA: '/tmp/trial' }), null);
   assert.equal(start(false), project);
+  assert.ok(readFileSync(path, 'utf8').includes(`\nTryExec=${projectStart}\n`), 'gone with the project');
   assert.equal(start(true), `"${image}"`);
   assert.equal(start(false), `"${image}"`);
   rmSync(image);
