@@ -1,6 +1,7 @@
 // Refuses what would change, remove or wipe a service while it is locked by itself.
 import { CoreError } from '../../../shared/base/core-error';
 import type { Lang } from '../../../shared/base/language';
+import type { RefusedRequest } from '../../../shared/bridge/locked-service';
 import type { ServicePatch } from '../../../shared/services/service';
 import { createLookup } from '../../base/texts/text-lookup';
 import type { IsServiceLocked } from './hidden-states';
@@ -22,15 +23,15 @@ const HARMLESS_FIELDS: ReadonlySet<string> = new Set([
 ] satisfies Array<keyof ServicePatch>);
 
 const guardText = createLookup({
-  update: {
+  'services:update': {
     id: 'Layanan "{name}" terkunci. Buka kuncinya dulu (PIN/biometrik) untuk mengubah pengaturan ini.',
     en: '“{name}” is locked. Unlock it first (PIN/biometrics) to change this setting.',
   },
-  remove: {
+  'services:remove': {
     id: 'Layanan "{name}" terkunci. Buka kuncinya dulu (PIN/biometrik) sebelum menghapusnya.',
     en: '“{name}” is locked. Unlock it first (PIN/biometrics) before removing it.',
   },
-  clearData: {
+  'services:clearData': {
     id: 'Layanan "{name}" terkunci. Buka kuncinya dulu (PIN/biometrik) sebelum menghapus data loginnya.',
     en: '“{name}” is locked. Unlock it first (PIN/biometrics) before clearing its sign-in data.',
   },
@@ -56,7 +57,7 @@ export function createLockedServiceGuard({ isLocked, services, lang }: LockedSer
     throw new CoreError('locked', guardText(lang(), action, { name }));
   }
 
-  function assertUnlocked(id: string, action: 'update' | 'remove' | 'clearData') {
+  function assertUnlocked(id: string, action: 'services:update' | RefusedRequest) {
     if (!isLocked(id)) return;
     refuse(action, services.list().find((service) => service.id === id)?.name || id);
   }
@@ -66,7 +67,7 @@ export function createLockedServiceGuard({ isLocked, services, lang }: LockedSer
 
     assertUpdate(id: string, patch: ServicePatch) {
       const changed = Object.entries(patch).filter(([, value]) => value !== undefined);
-      if (changed.some(([field]) => !HARMLESS_FIELDS.has(field))) assertUnlocked(id, 'update');
+      if (changed.some(([field]) => !HARMLESS_FIELDS.has(field))) assertUnlocked(id, 'services:update');
     },
 
     /** For what may change or remove any service. */

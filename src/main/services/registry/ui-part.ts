@@ -2,6 +2,13 @@
 
 import { createEndings } from '../../../shared/base/endings';
 import type { Lang } from '../../../shared/base/language';
+import {
+  type IgnoredRequest,
+  isIgnoredRequest,
+  isRefusedRequest,
+  type ServiceRequest,
+  WHILE_SERVICE_LOCKED,
+} from '../../../shared/bridge/locked-service';
 import type { AddServiceInput, ServiceInstance, ServicePatch } from '../../../shared/services/service';
 import { webPatchForNewService } from '../../../shared/services/service-options';
 import { parsePlainWebAddress } from '../../base/addresses/address-policy';
@@ -10,6 +17,7 @@ import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
 import type { Timers } from '../../base/timing/timers';
 import type { EventSource } from '../../base/ui-parts/event-sources';
+import type { RequestsOf } from '../../base/ui-parts/request-handlers';
 import type { UiPartsOf } from '../../base/ui-parts/ui-parts';
 import type { ServiceCatalog } from '../catalog/catalog';
 import type { SessionKeepService } from '../sessions/session-keep-service';
@@ -74,17 +82,30 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
     if (block === 'owner') refuse('owner_blocked', 'err.notReady');
   }
 
-  /** Navigating a locked service succeeds without effect: what its page shows is nobody's business now. */
-  function ignoredWhileServiceLocked(id: string, action: string): boolean {
+  function isIgnored(id: string, channel: IgnoredRequest): boolean {
     requireInstance(id);
     if (!isServiceLocked(id)) return false;
-    quietLog.debug(`${action}:${id}`, 'aksi navigasi layanan terkunci diabaikan', { id, action });
+    quietLog.debug(`${channel}:${id}`, 'aksi navigasi layanan terkunci diabaikan', { id, channel });
     return true;
+  }
+
+  /** The handlers hear nothing of what a locked service ignores or refuses. */
+  function heedLocks(requests: RequestsOf<'services'>): RequestsOf<'services'> {
+    const heeding = (Object.keys(WHILE_SERVICE_LOCKED) as ServiceRequest[]).map((channel) => {
+      const handler = requests[channel] as (id: string, ...others: unknown[]) => unknown;
+      return [
+        channel,
+        (id: string, ...others: unknown[]) => {
+          if (isRefusedRequest(channel)) lockedServices.assertUnlocked(id, channel);
+          return isIgnoredRequest(channel) && isIgnored(id, channel) ? undefined : handler(id, ...others);
+        },
+      ];
+    });
+    return { ...requests, ...Object.fromEntries(heeding) };
   }
 
   /** The person has decided about it: nobody asks again. */
   function takeHeldBack(id: string): string | null {
-    if (ignoredWhileServiceLocked(id, 'heldBack')) return null;
     const address = parsePlainWebAddress(runtime.get(id)?.heldBack);
     runtime.patch(id, { heldBack: null });
     return address?.href ?? null;
@@ -131,7 +152,7 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
 
   return {
     services: {
-      requests: {
+      requests: heedLocks({
         'services:catalog': deps.catalog.publicCatalog,
         'services:list': registry.list,
         'services:states': uiStates,
@@ -142,13 +163,9 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
           lockedServices.assertUpdate(id, patch);
           return registry.update(id, patch);
         },
-        'services:remove'(id, options) {
-          lockedServices.assertUnlocked(id, 'remove');
-          return registry.remove(id, options);
-        },
+        'services:remove': registry.remove,
         'services:reorder': registry.reorder,
         'services:clearData'(id) {
-          lockedServices.assertUnlocked(id, 'clearData');
           requireInstance(id);
           deps.forgetNotifications(id);
           return views.clearData(id);
@@ -159,24 +176,21 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
           views.activate(id, options);
         },
         'services:reload'(id) {
-          if (ignoredWhileServiceLocked(id, 'reload')) return;
           requireWakeable(id);
           deps.hooks.userRetry(id);
           views.reload(id);
         },
         'services:goBack'(id) {
-          if (!ignoredWhileServiceLocked(id, 'goBack')) views.goBack(id);
+          views.goBack(id);
         },
         'services:goForward'(id) {
-          if (!ignoredWhileServiceLocked(id, 'goForward')) views.goForward(id);
+          views.goForward(id);
         },
         'services:goHome'(id) {
-          if (ignoredWhileServiceLocked(id, 'goHome')) return;
           requireWakeable(id);
           views.goHome(id);
         },
-        'services:hibernate': (id) =>
-          ignoredWhileServiceLocked(id, 'hibernate') ? undefined : views.sleep.hibernate(id),
+        'services:hibernate': (id) => views.sleep.hibernate(id),
         'services:wake'(id) {
           requireInstance(id);
           requireWakeable(id);
@@ -193,7 +207,6 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
           views.openDevTools(id);
         },
         'services:openCurrentExternal'(id) {
-          if (ignoredWhileServiceLocked(id, 'openCurrentExternal')) return;
           const address = parsePlainWebAddress(views.pageOf(id)?.url);
           if (address) deps.openExternal(address.href, id);
         },
@@ -207,7 +220,7 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
         },
         'services:dropHeldBack': (id) => void takeHeldBack(id),
         'services:sessionInfo': (id) => deps.sessionKeep.info(id) ?? refuse('not_found', 'err.notFound'),
-      },
+      }),
       events: {
         'services:listChanged': registry.onChange,
         'services:statesChanged': statesChanged,

@@ -1,4 +1,5 @@
 // What the user does with services: adding, changing, opening and moving them.
+import { type IgnoredRequest, isIgnoredRequest } from '../../../shared/bridge/locked-service';
 import type { AddServiceInput, ServiceInstance, ServicePatch } from '../../../shared/services/service';
 import { getBridge } from '../../state/bridge/bridge';
 import { cleanErrorText } from '../../state/bridge/error-text';
@@ -137,24 +138,10 @@ export async function cycleService(step: Step) {
   if (id !== null) await activateService(id);
 }
 
-// A locked service takes none of these; it would only answer with a failure.
-const LOCK_REFUSED_SERVICE_CHANNELS = [
-  'services:reload',
-  'services:goBack',
-  'services:goForward',
-  'services:goHome',
-  'services:hibernate',
-  'services:openCurrentExternal',
-  'services:openHeldBackHere',
-  'services:openHeldBackExternal',
-  'services:dropHeldBack',
-] as const;
-export type ServiceActionChannel =
-  (typeof LOCK_REFUSED_SERVICE_CHANNELS)[number] | 'services:wake' | 'services:openDevTools';
+export type ServiceActionChannel = IgnoredRequest | 'services:wake' | 'services:openDevTools';
 
 export async function serviceAction(channel: ServiceActionChannel, id: string) {
-  const isRefused = (LOCK_REFUSED_SERVICE_CHANNELS as readonly string[]).includes(channel);
-  if (isRefused && isServiceLocked(useAppStore.getState(), id)) return;
+  if (isIgnoredRequest(channel) && isServiceLocked(useAppStore.getState(), id)) return;
   try {
     await getBridge().invoke(channel, id);
   } catch (error) {

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import { nullLogger } from '../../base/logging/logger';
+import { createLockedServiceGuard } from './locked-service-guard';
+import { type ServicesUiPartDeps, servicesUiPart } from './ui-part';
+
+/** The given parts; each operation of the others only notes that it was called. */
+function noting(calls: string[], parts: object = {}, path = ''): ServicesUiPartDeps {
+  return new Proxy(() => void calls.push(path), {
+    get: (_, name: string) =>
+      name in parts ? parts[name as keyof typeof parts] : noting(calls, {}, path && name ? `${path}.${name}` : name),
+  }) as never;
+}
+
+test('a service that is locked by itself is neither moved, left, removed nor changed', () => {
+  const calls: string[] = [];
+  const isServiceLocked = (id: string) => id === 'closed';
+  const services = { list: () => ['open', 'closed'].map((id) => ({ id, name: id })) };
+  const lang = () => 'en' as const;
+  const { requests } = servicesUiPart(
+    noting(calls, {
+      isServiceLocked,
+      lockedServices: createLockedServiceGuard({ isLocked: isServiceLocked, services, lang }),
+      registry: noting(calls, { get: (id: string) => ({ id }) }, 'registry'),
+      lang,
+      log: nullLogger,
+      timers: { monotonicMs: () => 0 },
+    }),
+  ).services;
+
+  const acts: Array<[name: string, act: (id: string) => unknown, whenLocked: 'ignored' | 'refused' | 'done']> = [
+    ['reload', requests['services:reload'], 'ignored'],
+    ['back', requests['services:goBack'], 'ignored'],
+    ['sleep', requests['services:hibernate'], 'ignored'],
+    ['a kept back link', requests['services:openHeldBackHere'], 'ignored'],
+    ['remove', (id) => requests['services:remove'](id, { clearData: true }), 'refused'],
+    ['clear', requests['services:clearData'], 'refused'],
+    ['another address', (id) => requests['services:update'](id, { url: 'https://example.com' }), 'refused'],
+    ['another name', (id) => requests['services:update'](id, { name: 'Work' }), 'done'],
+  ];
+  for (const [name, act, whenLocked] of acts) {
+    const outcomes = ['open', 'closed'].map((id) => {
+      calls.length = 0;
+      try {
+        act(id);
+      } catch {
+        return 'refused';
+      }
+      return calls.length > 0 ? 'done' : 'ignored';
+    });
+    expect([name, ...outcomes]).toEqual([name, 'done', whenLocked]);
+  }
+});
