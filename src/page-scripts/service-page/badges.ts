@@ -14,11 +14,15 @@ export function badgeNumber(element: Element | null | undefined): number | null 
   return text.length <= MAX_BADGE_CHARS && /^\d[\d.,]*\+?$/.test(text) ? parseCount(text) : null;
 }
 
-/** Telegram shortens thousands to "1.2K", and shows "@" in place of the number when the person is mentioned. */
-export function readTelegramBadge(element: Element | null | undefined): number | null {
+/** For services that shorten thousands: "1.2K", "1k+", or "1,2 rb" in Indonesian. Elsewhere "5M" may be a time. */
+export function shortBadgeNumber(element: Element | null | undefined): number | null {
   const text = element?.textContent?.trim() ?? '';
-  if (text === '@') return 1;
-  const [, number, size] = text.match(/^(\d{1,3}(?:[.,]\d)?)([KM])$/) ?? [];
-  if (!number) return badgeNumber(element);
-  return Math.round(Number(number.replace(',', '.')) * (size === 'K' ? 1_000 : 1_000_000));
+  const [, number, size] = text.match(/^(\d{1,3}(?:[.,]\d)?)\s?(k|rb|m|jt)\+?$/i) ?? [];
+  if (!number || !size) return badgeNumber(element);
+  const unit = /k|rb/i.test(size) ? 1_000 : 1_000_000;
+  return clampUnread(Math.round(Number(number.replace(',', '.')) * unit));
 }
+
+/** Telegram shows "@" in place of the number when the person is mentioned. */
+export const readTelegramBadge = (element: Element | null | undefined): number | null =>
+  element?.textContent?.trim() === '@' ? 1 : shortBadgeNumber(element);

@@ -29,6 +29,7 @@ const cases: Array<[name: string, counter: string, title: string, page: string, 
   ['badges in badges count once', 'slack', 'Slack', slack(mention('3') + mention('4')), { count: 7 }],
   ['the busiest workspace', 'slack', 'Slack', slack('', mention('3') + mention('99+')), { count: 99 }],
   ['badges before labels', 'discord', 'Discord', discord('7'), { count: 7 }],
+  ['a shortened badge', 'discord', 'Discord', discord('1k+'), { count: 1_000 }],
   ['labels without badges', 'discord', 'Discord', discord(''), { count: 5 }],
   ['a badge that is too long', 'discord', 'Discord', discord('1,000,000+'), { count: 5 }],
   ['a link to the chats', 'instagram', '', '<a href="/direct/inbox/"><p><b></b><span>6</span></p></a>', { count: 6 }],
@@ -66,6 +67,13 @@ const cases: Array<[name: string, counter: string, title: string, page: string, 
   ],
   ['the other Telegram: folder', 'telegram-a', '', telegramA('<b class="badge">1</b>'), { count: 1, unit: 'chats' }],
   ['the other Telegram: chats', 'telegram-a', '', telegramA(''), { count: 4, unit: 'messages' }],
+  [
+    'the other Telegram: shortened thousands',
+    'telegram-a',
+    '',
+    telegramA('').replace('>4<', '>1,2\u00a0rb<').replace('muted">5', '">3.4K'),
+    { count: 4_600, unit: 'messages' },
+  ],
 ];
 
 for (const [name, counter, title, page, expected] of cases) {

@@ -2,7 +2,7 @@
 // they are; when a service changes its page, its counter finds nothing and the title alone counts.
 import type { UnreadUnit } from '../../shared/services/catalog';
 import { clampUnread } from '../../shared/services/title-unread';
-import { badgeNumber, parseCount, readTelegramBadge } from './badges';
+import { badgeNumber, parseCount, readTelegramBadge, shortBadgeNumber } from './badges';
 
 export type UnreadReading = { count: number; unit?: UnreadUnit };
 /** Null: the page does not show what the counter needs. */
@@ -34,7 +34,7 @@ export function labelNumber(element: Element): number | null {
 
 const sum = (counts: ReadonlyArray<number | null>) => counts.reduce<number>((total, count) => total + (count ?? 0), 0);
 const largest = (counts: ReadonlyArray<number | null>) => Math.max(0, ...counts.map((count) => count ?? 0));
-const sumBadges = (elements: Element[]) => sum(outermost(elements).map(badgeNumber));
+const sumBadges = (elements: Element[], read = badgeNumber) => sum(outermost(elements).map(read));
 
 export const DOM_UNREAD_COUNTERS: Readonly<Record<string, Counter>> = {
   slack(page) {
@@ -67,7 +67,7 @@ export const DOM_UNREAD_COUNTERS: Readonly<Record<string, Counter>> = {
     if (!servers) return null;
     const badges = all(servers, '[class*="numberBadge"]', '[class*="lowerBadge"] [class*="badge"]');
     const labelled = () => all(servers, '[data-list-item-id^="guildsnav___"][aria-label]', '[aria-label*="mention" i]');
-    return sumBadges(badges) || sum(labelled().map(labelNumber));
+    return sumBadges(badges, shortBadgeNumber) || sum(labelled().map(labelNumber));
   },
 
   instagram(page) {
@@ -139,9 +139,10 @@ export const DOM_UNREAD_COUNTERS: Readonly<Record<string, Counter>> = {
     const list = column && first(column, '.chat-list', '.ChatList');
     if (!list) return null;
     const allChats = first(column, '.ChatFolders .TabList .Tab', '.TabList .Tab');
-    const chats = badgeNumber(allChats?.querySelector('.badge'));
+    const chats = readTelegramBadge(allChats?.querySelector('.badge'));
     if (chats !== null) return { count: chats, unit: 'chats' };
-    return { count: sum(all(list, '.ChatBadge:not(.muted, .pinned, .mention)').map(badgeNumber)), unit: 'messages' };
+    const badges = all(list, '.ChatBadge:not(.muted, .pinned, .mention)');
+    return { count: sum(badges.map(readTelegramBadge)), unit: 'messages' };
   },
 };
 
