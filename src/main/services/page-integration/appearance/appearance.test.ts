@@ -65,6 +65,15 @@ test('a style that changes while the next document is on its way is there once',
   assert.deepEqual(styles(), []);
 });
 
+test('a style that cannot be taken away does not keep the next one out', async () => {
+  const { change, styles, page, warnings } = await setup({ customCss: 'p{color:red}' });
+  page.removeStyle = async () => {
+    throw new Error('gone');
+  };
+  await change({ customCss: 'p{color:blue}' });
+  assert.deepEqual([styles(), warnings.length], [['p{color:red}', 'p{color:blue}'], 1]);
+});
+
 test('a script runs in each document of the service, and at once when it is changed', async () => {
   const { change, scripts, page } = await setup({ customJs: 'mine(1)' });
   assert.equal(scripts(), 1);

@@ -15,7 +15,7 @@ export function createPageStyle({ page, onFailed }: PageStyleDeps) {
     if (isStale() || style === (shown?.style ?? '')) return;
     const old = shown;
     shown = null;
-    if (old) await page.removeStyle(old.key);
+    if (old) await page.removeStyle(old.key).catch(onFailed); // the new one overrules what is left of it
     const wrapped = wrapCustomStyle(style);
     if (wrapped === '' || isStale()) return;
     const key = await page.insertStyle(wrapped);
