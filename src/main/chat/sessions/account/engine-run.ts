@@ -64,7 +64,7 @@ export function createEngineRun(deps: EngineRunDeps) {
   function disable(reason: HvChatDisabledReason) {
     restartTimer.cancel();
     deps.onDisabled();
-    const idle = { connection: 'offline', retryInMs: null, unread: 0, mentionUnread: 0, link: null } as const;
+    const idle = { connection: 'offline', retryInMs: null, link: null } as const;
     state.patch({ phase: 'disabled', reason, ...idle });
   }
 

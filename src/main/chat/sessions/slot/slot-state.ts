@@ -2,12 +2,14 @@
 
 import { errName } from '../../../../shared/base/error-name';
 import { createEvent } from '../../../../shared/base/event';
-import { type HvChatState, hvChatStateOff } from '../../../../shared/chat/hvchat-state';
+import { type HvChatPhase, type HvChatState, hvChatStateOff } from '../../../../shared/chat/hvchat-state';
 import type { Logger } from '../../../base/logging/log';
 import { createTimerSlot } from '../../../base/timing/timer-slot';
 import type { Timers } from '../../../base/timing/timers';
 
 const CHANGED_MIN_GAP_MS = 100;
+/** Elsewhere nobody can read what is unread, as on a computer that was removed: its count would stay for ever. */
+const WITH_MESSAGES: readonly HvChatPhase[] = ['starting', 'ready'];
 
 /** What outlives an account's chat; a click on a notification is kept elsewhere. */
 type Lasting = 'available' | 'epoch' | 'beta' | 'betaRevoked' | 'pendingOpen';
@@ -50,6 +52,7 @@ export function createSlotState({ isStarted, isGated, timers, log }: SlotStateDe
   function patch(fields: StatePatch) {
     const { phase, reason } = record;
     record = { ...record, ...fields };
+    if (!WITH_MESSAGES.includes(record.phase)) record = { ...record, unread: 0, mentionUnread: 0 };
     if (record.phase !== phase || record.reason !== reason) {
       log.info('keadaan HV Chat', { phase: record.phase, reason: record.reason });
     }
