@@ -76,6 +76,9 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
   const assistantTokens = createAssistantTokens(frame);
   serveMcp(door.routes, frame, { accounts: account.accounts, tokens: assistantTokens, hub, version });
   const chat: ChatService = startChatService(frame, { door, account, resetWaitMs: options.chatResetWaitMs });
+  chat.beta.onChange((accountId) => {
+    for (const link of hub.links.list(accountId)) link.send({ type: 'account_changed' });
+  });
   const liveView = startLiveView(frame, { accounts: account.accounts, hub });
   const team: TeamService = startTeamService(frame, { routes: door.routes, account, hub, liveView });
   serveWeb(frame, { door, account, hub, chat, liveView, team, assistantTokens, pagesFolder });

@@ -96,6 +96,8 @@ test('news about the account reach its desktop; a suspended one is sent away but
   const words = { id: 'Halo', en: 'Hello' };
   rig.server.accounts.setNotices(id, [{ code: 'hello', severity: 'info', title: words, body: words }]);
   await link.next('account_changed');
+  rig.server.chat.beta.invite(id);
+  await link.next('account_changed');
 
   rig.server.accounts.change(id, { status: 'suspended' });
   expect((await link.closed)[0]).toBe(4010);

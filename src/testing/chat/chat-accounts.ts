@@ -57,6 +57,7 @@ export async function startChatAccounts() {
     onSignedOut: signedOut.on,
     installId: () => login.installId as string,
     accessToken: async () => (desk.isSignedIn ? (login.access_token as string) : null),
+    desktopMe: () => null,
     readAgain: async () => {},
     openPortal: async () => void opened.push('portal'),
   };

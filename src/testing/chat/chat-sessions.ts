@@ -48,6 +48,7 @@ export async function addChatComputer(rig: TestServer, options: ChatComputerOpti
   const login = await signIn(rig.server, accountId);
   const desk = {
     signedInId: accountId as string | null,
+    dataVersion: 1,
     hasKeyring: true,
     isOnline: true,
     isLocked: false,
@@ -97,7 +98,7 @@ export async function addChatComputer(rig: TestServer, options: ChatComputerOpti
     primary: true,
     accountId,
     account: {
-      state: () => ({ signedInId: desk.signedInId, dataVersion: 1 }),
+      state: () => ({ signedInId: desk.signedInId, dataVersion: desk.dataVersion }),
       onChange: changes.on,
       accessToken: async () => login.access_token as string,
     },
@@ -159,6 +160,11 @@ export async function addChatComputer(rig: TestServer, options: ChatComputerOpti
       return session.state().accountId!;
     },
     tellAccount: () => changes.emit(),
+    /** The account's data was read anew. */
+    readAccount() {
+      desk.dataVersion++;
+      changes.emit();
+    },
     setLocked(isLocked: boolean) {
       desk.isLocked = isLocked;
       gate.emit();

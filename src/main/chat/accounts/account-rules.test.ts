@@ -149,6 +149,7 @@ test('a chat renews the token of its own account only', async () => {
   const desk = { id: 'me', token: 'refused' };
   const account = {
     signedInAs: () => ({ id: desk.id }) as AccountSummary,
+    desktopMe: () => null,
     onChange: () => () => {},
     accessToken: async () => desk.token,
     async readAgain() {

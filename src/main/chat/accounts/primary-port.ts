@@ -6,12 +6,15 @@ import type { AccountPort } from '../sessions/contract';
 export const NO_ACCOUNT = Object.freeze({ signedInId: null, dataVersion: 0 });
 
 export const createPrimaryAccountPort = (
-  account: Pick<AccountService, 'signedInAs' | 'onChange' | 'accessToken' | 'readAgain'>,
+  account: Pick<AccountService, 'signedInAs' | 'desktopMe' | 'onChange' | 'accessToken' | 'readAgain'>,
 ): AccountPort =>
   Object.freeze({
     state: () =>
       attempt(
-        () => ({ ...NO_ACCOUNT, signedInId: account.signedInAs()?.id ?? null }),
+        () => ({
+          signedInId: account.signedInAs()?.id ?? null,
+          dataVersion: Date.parse(account.desktopMe()?.fetchedAt ?? '') || 0,
+        }),
         () => NO_ACCOUNT,
       ),
     onChange: (listener: () => void) => account.onChange(() => listener()),

@@ -15,7 +15,10 @@ import type { Keyring } from './data/chat-folder';
 
 /** What a chat knows of its account. */
 export type AccountPort = {
-  /** `signedInId` is null unless the account can be used; `dataVersion` is 0 when it is not known. */
+  /**
+   * `signedInId` is null unless the account can be used. `dataVersion` rises whenever the account's data was read, and
+   * is 0 when that is not known.
+   */
   state(): { readonly signedInId: string | null; readonly dataVersion: number };
   onChange(listener: () => void): Unsubscribe;
   accessToken(): Promise<string | null>;

@@ -27,7 +27,7 @@ export function assembleSessionParts(deps: HvChatSessionDeps) {
   const life = createSlotLife();
   const screen = createChatScreen({ lock, privacyScreen, windowFocused });
   const state = createSlotState({ isStarted: life.isStarted, isGated: screen.isGated, timers, log });
-  const { signedIn, candidate, isSuspended, isApiAllowed } = createSlotAccount({
+  const { signedIn, dataVersion, candidate, isSuspended, isApiAllowed } = createSlotAccount({
     account,
     owner,
     suspended,
@@ -43,6 +43,7 @@ export function assembleSessionParts(deps: HvChatSessionDeps) {
     isStarted: life.isStarted,
     isApiAllowed,
     signedIn,
+    dataVersion,
     isSuspended,
     folderOf,
     windowFocused: screen.isFocused,

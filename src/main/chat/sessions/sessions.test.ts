@@ -54,8 +54,13 @@ test('a second computer is let in by its code, though not at once; the first is 
   expect(await second.requests['hvchat:revokeDevice'](first.session.state().deviceId!)).toMatchObject({
     detail: 'aik_not_on_device',
   });
+  const sari = await world.enrol('Sari');
+  const conversation_id = await world.converse(sari, first.id);
+  await sari.expectOk(sari.requests['hvchat:sendMessage']({ conversation_id, text: 'Halo' }));
+  await until(() => second.session.badgeCount() === 1, 'the badge');
   await first.expectOk(first.requests['hvchat:revokeDevice'](device_id));
   await second.phase('ended');
+  expect(second.session.badgeCount()).toBe(0);
   expect(second.session.state().sessionEnded).toBe('device_revoked');
   expect(alertsOf(first)).toEqual([device_id]);
 });
@@ -96,11 +101,11 @@ test('who signs out is out, and finds everything again; who loses the beta keeps
   expect(await budi.texts(conversation_id)).toEqual(['Halo']);
 
   world.rig.server.chat.beta.revoke(budi.accountId);
-  await budi.requests['hvchat:readBeta']();
+  budi.readAccount();
   await budi.phase('no_access');
   expect(budi.session.state().betaRevoked).toBe(true);
   world.rig.server.chat.beta.invite(budi.accountId);
-  await budi.requests['hvchat:readBeta']();
+  budi.readAccount();
   await budi.phase('ready');
   expect(await budi.texts(conversation_id)).toEqual(['Halo']);
 });

@@ -35,6 +35,8 @@ export type BetaAccessDeps = Pick<HvChatSlotParts, 'onBeta' | 'onPrimaryDenied'>
   /** Available, started, and an account signed in. */
   isApiAllowed: () => boolean;
   signedIn: () => string | null;
+  /** Rises whenever the account's data was read anew. */
+  dataVersion: () => number;
   isSuspended: () => boolean;
   folderOf: (accountId: string) => string;
   windowFocused: () => boolean;
@@ -57,6 +59,7 @@ export function createBetaAccess(deps: BetaAccessDeps) {
   let flight: { accountId: string; answer: Promise<HvChatResult<HvChatBeta>> } | null = null;
   let hadAccess = false;
   let mustReadAgain = false;
+  let dataVersion = 0;
   let primaryDeniedUntil = Number.NEGATIVE_INFINITY;
 
   const hasMarker = (accountId: string) => hasBetaMarker(folderOf(accountId));
@@ -181,8 +184,12 @@ export function createBetaAccess(deps: BetaAccessDeps) {
 
     /** Answers true when another account has signed in, or none is any more. */
     follow(accountId: string | null): boolean {
+      const before = dataVersion;
+      dataVersion = deps.dataVersion();
       if (accountId === statusOf) {
-        if (accountId !== null && mustReadAgain) read();
+        // An invitation, too, is a change of the account: nobody else tells of it.
+        const isNews = before > 0 && dataVersion > before;
+        if (accountId !== null && (mustReadAgain || isNews)) read();
         if (accountId !== null) mustReadAgain = false;
         return false;
       }

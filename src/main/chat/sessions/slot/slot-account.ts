@@ -20,6 +20,11 @@ export function createSlotAccount({ account, owner, suspended, life, state }: Sl
 
   return Object.freeze({
     signedIn,
+    dataVersion: () =>
+      attempt(
+        () => account.state().dataVersion,
+        () => 0,
+      ),
     /** Whose chat runs here if the server lets it; null when none can. */
     candidate: () => (life.mayRun() && state.read().available && !ownerBlocks(owner) ? signedIn() : null),
     /** The login rests for now, and the account comes back. */
