@@ -1,5 +1,5 @@
 // Tells of sends that were lost, and of discarded ones that went out all the same, once the user can see it.
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import type { Answer } from '../../../../shared/bridge/message-types';
 import { displayLabel } from '../../../../shared/chat/label-check';
 import { toast } from '../../../logic/toasts/toast-queue';
@@ -35,9 +35,6 @@ const KINDS: readonly Kind[] = [
   },
 ];
 
-/** The counts that were shown last, by account and kind. */
-const shown = new Map<string, number>();
-
 function tell({ text, id, acknowledge, show }: Kind, slot: string, label: string | null, count: number) {
   const sentence = getTranslator().tp(text, count);
   show(label === null ? sentence : `${displayLabel(label)}: ${sentence}`, { id: id + slot, duration: 0 });
@@ -45,23 +42,40 @@ function tell({ text, id, acknowledge, show }: Kind, slot: string, label: string
   request.catch(() => {}); // it stays in the state, and is told again after the next start
 }
 
+/** `label`: null while there is only one account. */
+type AccountNoticesProps = { slot: string; label: string | null; isSeen: boolean };
+
+function AccountNotices({ slot, label, isSeen }: AccountNoticesProps) {
+  const state = useHvChatShellStore(({ states }) => states[slot]);
+  const shown = useRef(new Map<Kind, number>());
+
+  useEffect(() => {
+    for (const kind of KINDS) {
+      const count = state?.[kind.count] ?? 0;
+      if (count === 0) shown.current.delete(kind);
+      if (!isSeen || count === 0 || count === shown.current.get(kind)) continue;
+      shown.current.set(kind, count);
+      tell(kind, slot, label, count);
+    }
+  }, [slot, label, state, isSeen]);
+  // They ask to look into conversations, which go with the account.
+  useEffect(
+    () => () => {
+      for (const { id } of KINDS) toast.dismiss(id + slot);
+    },
+    [slot],
+  );
+  return null;
+}
+
 export function SendNotices() {
   const accounts = useHvChatShellStore(selectHvChatAccounts);
-  const states = useHvChatShellStore((state) => state.states);
   const isLocked = useAppStore(isAppLocked);
   const isPrivate = usePrivacyScreenStore(({ status }) => status?.active === true);
   const isSeen = useWindowSeen() && !isLocked && !isPrivate;
-  useEffect(() => {
-    for (const { slot, label } of accounts) {
-      for (const kind of KINDS) {
-        const key = kind.id + slot;
-        const count = states[slot]?.[kind.count] ?? 0;
-        if (count === 0) shown.delete(key);
-        if (!isSeen || count === 0 || count === shown.get(key)) continue;
-        shown.set(key, count);
-        tell(kind, slot, accounts.length > 1 ? label : null, count);
-      }
-    }
-  }, [accounts, states, isSeen]);
-  return null;
+  return accounts
+    .filter(({ login }) => login !== 'ended')
+    .map(({ slot, label }) => (
+      <AccountNotices key={slot} slot={slot} label={accounts.length > 1 ? label : null} isSeen={isSeen} />
+    ));
 }
