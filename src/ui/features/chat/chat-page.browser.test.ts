@@ -209,6 +209,17 @@ test('a draft goes on where it ended when its conversation is opened again', asy
   assert.equal(await composer().inputValue(), 'Sampai!');
 });
 
+test('in a narrow window the key for searching leads from a conversation back to the list', async () => {
+  await page.setViewportSize({ width: 840, height: 700 });
+  await open('chat');
+  await composer().click();
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('Sari');
+  await expect.poll(() => page.getByRole('textbox', { name: 'Search names or messages' }).inputValue()).toBe('Sari');
+  await page.getByRole('option', { name: /^Sari/ }).click();
+  await composer().waitFor();
+});
+
 test('the focus stays with a message that is scrolled away, and returns from its menu', async () => {
   await open('chat');
   const message = page.getByRole('article').last();

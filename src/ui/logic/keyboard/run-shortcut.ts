@@ -1,7 +1,7 @@
 // Carries out keyboard commands. They come from two sides: from the page, and from the core, which hears keys while a
 // service has the focus. One key press may arrive from both.
 import type { ShortcutCommand } from '../../../shared/bridge/ui-messages';
-import { switchHvChatAccount, useHvChatShellStore } from '../../state/chat/hv-chat-shell-store';
+import { searchHvChat, switchHvChatAccount, useHvChatShellStore } from '../../state/chat/hv-chat-shell-store';
 import { useAppStore } from '../../state/store/app-store';
 import { selectWorkspaceServices } from '../../state/store/selectors';
 import { lockNow } from '../actions/lock';
@@ -46,10 +46,7 @@ export function createShortcutDeduper() {
 const isFirstCopy = createShortcutDeduper();
 
 function runFind() {
-  if (useHvChatShellStore.getState().open) {
-    document.querySelector<HTMLElement>('[data-hvc-search]')?.focus();
-    return;
-  }
+  if (useHvChatShellStore.getState().open) return searchHvChat();
   const state = useAppStore.getState();
   if (state.activeId !== null && canFindInPage(state, state.activeId)) openFind();
 }

@@ -17,6 +17,8 @@ export type HvChatShellState = {
   open: boolean;
   /** Rises each time somebody opens it, also while it is open. */
   openings: number;
+  /** Rises with each wish to search the conversations. */
+  searches: number;
   unread: number;
   /** The conversation to show when the stage opens. */
   target: string | null;
@@ -39,6 +41,7 @@ export const useHvChatShellStore = createUiStore<HvChatShellState>({
   available: false,
   open: false,
   openings: 0,
+  searches: 0,
   unread: 0,
   target: null,
   state: null,
@@ -112,6 +115,8 @@ export function openHvChat(slot?: string | null, target: string | null = null): 
   setState(({ openings }) => ({ open: true, openings: openings + 1, target }));
   return true;
 }
+
+export const searchHvChat = () => setState(({ searches }) => ({ searches: searches + 1 }));
 
 export const closeHvChat = () => setState((state) => (state.open ? { open: false } : state));
 

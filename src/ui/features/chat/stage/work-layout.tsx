@@ -18,6 +18,7 @@ import {
   useSinglePane,
 } from './pane-width';
 import { useFocusRescue, useFocusWhenOpened } from './use-focus-rescue';
+import { useSearchKey } from './use-search-key';
 
 const backToList = () => selectConversation(null);
 
@@ -29,6 +30,7 @@ export function WorkLayout() {
   const area = useRef<HTMLDivElement>(null);
   useFocusWhenOpened(area);
   useFocusRescue(area);
+  useSearchKey(area);
 
   useEffect(() => {
     // Opened details would cover the whole of a narrow window.
