@@ -7,7 +7,7 @@ import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { formatClock } from '../format/chat-dates';
 import { displayNameOf, hueOf, messageTime, rawNameOf } from '../format/chat-names';
 import { Avatar } from '../pieces/avatar';
-import { CheckedName } from '../pieces/checked-name';
+import { CheckedName, spokenRiskSuffix } from '../pieces/checked-name';
 import { usePersonName } from '../pieces/use-person-name';
 import { type ChatMessage, useHvChatClientStore } from '../store/chat-store';
 import { FailedNote, PendingNote, ReactionsRow } from './message-notes';
@@ -138,7 +138,9 @@ export const MessageBubble = memo(function MessageBubble(props: MessageBubblePro
     );
   }
 
+  const hasName = (group && !isOwn && first) || isPending;
   const spokenName = isOwn ? t('common.you') : isPending ? `${name} (${t('msg.pending')})` : name;
+  const spokenRisk = hasName ? spokenRiskSuffix(translator, rawName) : '';
   const status = statusWithReaders(translator, message, readers);
   const hasTools = !isDeleted;
   const tools = hasTools && <Tools message={message} actions={actions} />;
@@ -152,7 +154,7 @@ export const MessageBubble = memo(function MessageBubble(props: MessageBubblePro
   return (
     <article
       {...row}
-      aria-label={`${spokenName}, ${time}`}
+      aria-label={`${spokenName}${spokenRisk}, ${time}`}
       aria-describedby={`${id}-text ${id}-status`}
       data-side={isOwn ? 'own' : 'other'}
       data-first={first || undefined}
@@ -167,7 +169,7 @@ export const MessageBubble = memo(function MessageBubble(props: MessageBubblePro
       {group && !isOwn && <AvatarColumn>{last && <Avatar name={name} ring={hueOf(sender)} size={28} />}</AvatarColumn>}
       {isOwn && tools}
       <div className={cn('flex min-w-0 max-w-[min(76%,640px)] flex-col', isOwn ? 'items-end' : 'items-start')}>
-        {((group && !isOwn && first) || isPending) && (
+        {hasName && (
           <p className="flex max-w-full items-center gap-1.5 px-1 pb-0.5 text-caption text-muted leading-4">
             <span className="truncate font-medium">
               <CheckedName name={rawName} />

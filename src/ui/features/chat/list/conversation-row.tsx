@@ -10,7 +10,7 @@ import { DeliveryStatusGlyph } from '../bubble/message-status';
 import { TypingDots } from '../bubble/typing-dots';
 import { hueOf } from '../format/chat-names';
 import { Avatar } from '../pieces/avatar';
-import { CheckedName } from '../pieces/checked-name';
+import { CheckedName, spokenRiskSuffix } from '../pieces/checked-name';
 import { ConversationMenu } from './conversation-menu';
 
 const Mark = ({
@@ -46,10 +46,16 @@ export type ConversationRowProps = {
 export const ConversationRow = memo(function ConversationRow(props: ConversationRowProps) {
   const { conversation, rawTitle, title, preview, typing, time, isSelected, isTabStop, position, count } = props;
   const { onOpen, onFocusRow } = props;
-  const { t, tp } = useHvChatTranslator();
+  const translator = useHvChatTranslator();
+  const { t, tp } = translator;
   const { conversation_id: id, kind, peer_account_id: peer, last_message: last, unread, state } = conversation;
   const isGroup = kind === 'group';
   const needsAttention = state === 'blocked_identity' || state === 'broken';
+  const spoken = [
+    title + spokenRiskSuffix(translator, rawTitle),
+    needsAttention && t('list.needsAttention'),
+    unread > 0 && tp('list.unreadCount', unread),
+  ];
   const asOption = position !== null && {
     role: 'option',
     'aria-selected': isSelected,
@@ -62,7 +68,7 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
       <button
         type="button"
         data-conversation={id}
-        aria-label={unread > 0 ? `${title}, ${tp('list.unreadCount', unread)}` : title}
+        aria-label={spoken.filter(Boolean).join(', ')}
         aria-current={position === null && isSelected ? true : undefined}
         {...asOption}
         tabIndex={isTabStop ? 0 : -1}

@@ -4,7 +4,7 @@ import { memo } from 'react';
 import { Button } from '../../../kit/controls/button';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { Avatar } from '../pieces/avatar';
-import { CheckedName } from '../pieces/checked-name';
+import { CheckedName, spokenRiskSuffix } from '../pieces/checked-name';
 import { toggleDetails, useDetailsShown } from '../stage/pane-width';
 
 export type ThreadHeaderProps = {
@@ -22,7 +22,8 @@ export type ThreadHeaderProps = {
 
 export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps) {
   const { isGroup, rawTitle, title, ring, memberCount, username, typing, single, onBack } = props;
-  const { t, tp } = useHvChatTranslator();
+  const translator = useHvChatTranslator();
+  const { t, tp } = translator;
   const areDetailsShown = useDetailsShown();
   const facts = [isGroup && tp('thread.members', memberCount), !isGroup && username && `@${username}`].filter(Boolean);
   return (
@@ -34,7 +35,7 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
       )}
       <button
         type="button"
-        aria-label={t('thread.openDetails', { name: title })}
+        aria-label={t('thread.openDetails', { name: title }) + spokenRiskSuffix(translator, rawTitle)}
         onClick={toggleDetails}
         className="flex min-w-0 flex-1 items-center gap-3 rounded-lg px-2 py-1 text-left hover:bg-hover"
       >
