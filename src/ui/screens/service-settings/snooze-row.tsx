@@ -113,6 +113,7 @@ function TimePicker({ onPick }: { onPick: (end: Date) => Promise<void> }) {
       <div className="flex gap-2">
         <TextInput
           id={id}
+          autoFocus
           type="datetime-local"
           value={text}
           min={toDateTimeLocal(new Date())}

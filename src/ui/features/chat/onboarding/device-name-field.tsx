@@ -11,15 +11,21 @@ const HINTS = {
   forbidden_chars: 'onboard.deviceNameHint',
 } as const;
 
-type DeviceNameFieldProps = { value: string; onChange: (value: string) => void; problem: ChatLabelProblem | null };
+type DeviceNameFieldProps = {
+  value: string;
+  onChange: (value: string) => void;
+  problem: ChatLabelProblem | null;
+  autoFocus?: boolean;
+};
 
-export function DeviceNameField({ value, onChange, problem }: DeviceNameFieldProps) {
+export function DeviceNameField({ value, onChange, problem, autoFocus }: DeviceNameFieldProps) {
   const { t } = useHvChatTranslator();
   return (
     <Field label={t('onboard.deviceName')} help={t(problem ? HINTS[problem] : 'onboard.deviceNameHint')}>
       {(control) => (
         <TextInput
           {...control}
+          autoFocus={autoFocus}
           dir="auto"
           autoComplete="off"
           aria-invalid={problem !== null}

@@ -69,13 +69,14 @@ function DeviceNameLine({
 }) {
   const { t } = useHvChatTranslator();
   const [draft, setDraft] = useState<string | null>(null); // null: closed
+  const [hasEdited, setHasEdited] = useState(false);
   if (draft === null) {
     return (
       <p className="flex items-baseline justify-center gap-2 text-body-sm text-muted">
         <span>
           {t('onboard.deviceName')}: <bdi className="text-foreground">{name}</bdi>
         </span>
-        <Button variant="link" size="xs" onClick={() => setDraft(name)}>
+        <Button variant="link" size="xs" autoFocus={hasEdited} onClick={() => setDraft(name)}>
           {t('link.rename')}
         </Button>
       </p>
@@ -83,18 +84,22 @@ function DeviceNameLine({
   }
   const problem = deviceLabelProblem(draft);
 
+  function close() {
+    setDraft(null);
+    setHasEdited(true);
+  }
   function save(event: FormEvent) {
     event.preventDefault();
     if (problem || isBusy) return;
-    setDraft(null);
+    close();
     onRename((draft ?? '').trim());
   }
 
   return (
     <form onSubmit={save} className="flex flex-col gap-2">
-      <DeviceNameField value={draft} onChange={setDraft} problem={problem} />
+      <DeviceNameField autoFocus value={draft} onChange={setDraft} problem={problem} />
       <div className="flex justify-end gap-2">
-        <Button size="sm" onClick={() => setDraft(null)}>
+        <Button size="sm" onClick={close}>
           {t('common.cancel')}
         </Button>
         <Button size="sm" type="submit" variant="primary" disabled={isBusy || problem !== null}>

@@ -17,6 +17,20 @@ const profile = {
   username_change_available_at: null,
 };
 
+test('the name of this computer can be typed at once, and the keyboard comes back to its button', async () => {
+  await loadHvChatEnglish('en');
+  await showScreen(() => (
+    <AccountSlotContext value={SLOT}>
+      <Onboarding />
+    </AccountSlotContext>
+  ));
+  await press(/another device|other device/i);
+  await press('Rename');
+  assert.equal(document.activeElement?.tagName, 'INPUT');
+  await press('Cancel');
+  assert.equal(document.activeElement?.textContent, 'Rename');
+});
+
 test('a name that was typed is still there after a step back, and is the one that is saved', async () => {
   await loadHvChatEnglish('en');
   const core = await showScreen(() => (

@@ -66,6 +66,7 @@ export function IdentityResetForm({ heading = false }: { heading?: boolean }) {
       </label>
       <TextInput
         id={id}
+        autoFocus
         autoComplete="off"
         aria-describedby={`${id}-hint`}
         className="h-11 font-mono text-subtitle"

@@ -74,6 +74,7 @@ export function ProfilePasswordField({ draft, change, field }: DraftForm) {
       {(control) => (
         <SecretInput
           {...control}
+          autoFocus={draft.hasStoredPassword} // its button has opened it
           maxLength={1_100}
           placeholder={draft.hasStoredPassword ? t('network.editor.passwordNewPlaceholder') : undefined}
           value={draft.password}
