@@ -111,7 +111,10 @@ export function startRelay(frame: Frame, { accounts, beta, profiles, resets, tok
       session.deviceId = deviceId;
     },
 
-    offerLink: (session, { lookupId, offer }) => linkOffers.add(chatIdOf(session), lookupId, offer),
+    offerLink(session, { lookupId, offer }) {
+      linkOffers.add(chatIdOf(session), lookupId, offer);
+      session.isWoken = false; // it had nothing to look for until now, so an earlier wake was left unanswered
+    },
     withdrawLink: (session, { lookupId, isReplaced }) => ({
       isWithdrawn: linkOffers.withdraw(chatIdOf(session), lookupId, isReplaced),
     }),

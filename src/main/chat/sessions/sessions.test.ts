@@ -33,10 +33,15 @@ test('two accounts join the beta, take names, find each other and chat', async (
 });
 
 test('a second computer is let in by its code, though not at once; the first is told, and can put it out', async () => {
-  const first = await world.enrol('Budi');
-  const second = await world.add({ accountId: first.accountId });
-  second.session.start();
-  await second.phase('needs_enroll');
+  const accountId = world.newAccount('Budi');
+  world.rig.server.chat.beta.invite(accountId);
+  const [first, second] = [await world.add({ accountId }), await world.add({ accountId })];
+  for (const { session, phase } of [first, second]) {
+    session.start();
+    await phase('needs_enroll'); // the second one is there before the account has any device
+  }
+  await first.expectOk(first.requests['hvchat:setDisplayName']('Budi'));
+  await first.expectOk(first.requests['hvchat:enrollFirst']('First'));
   first.requests['hvchat:readState']();
   const { code } = await second.expectOk(second.requests['hvchat:linkStartNew']('Laptop'));
 
@@ -55,7 +60,7 @@ test('a second computer is let in by its code, though not at once; the first is 
     detail: 'aik_not_on_device',
   });
   const sari = await world.enrol('Sari');
-  const conversation_id = await world.converse(sari, first.id);
+  const conversation_id = await world.converse(sari, first.session.state().accountId!);
   await sari.expectOk(sari.requests['hvchat:sendMessage']({ conversation_id, text: 'Halo' }));
   await until(() => second.session.badgeCount() === 1, 'the badge');
   await first.expectOk(first.requests['hvchat:revokeDevice'](device_id));
