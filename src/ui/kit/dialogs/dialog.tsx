@@ -5,7 +5,7 @@
 import { X } from 'lucide-react';
 import { Dialog } from 'radix-ui';
 import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react';
-import { noteDeafLayer } from '../../logic/view-host/cursor-notice';
+import { noteDeafLayer } from '../../logic/view-host/layers';
 import { OVERLAY_LINGER_MS, useOverlayLease } from '../../logic/view-host/overlay';
 import { useTranslator } from '../../texts/ui-translator';
 import { Button } from '../controls/button';

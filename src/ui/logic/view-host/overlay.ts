@@ -1,7 +1,7 @@
 // The page's one overlay: who may draw over the active service, and the pictures shown in its place.
 import { useEffect, useState } from 'react';
 import { create } from 'zustand';
-import { noteLayer } from './cursor-notice';
+import { noteLayer } from './layers';
 import {
   CLOSED_OVERLAY,
   createOverlayCoordinator,

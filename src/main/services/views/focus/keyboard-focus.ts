@@ -1,8 +1,9 @@
 // Gives the keyboard to whom keyboard-owner.ts names. Whoever changes one of the facts calls `update`.
-import type { HeldKeys, Page, View } from '../../../../host/api';
+import type { HeldKeys, Page } from '../../../../host/api';
 import { isComing, isHung } from '../life/page-load';
 import { comesOnScreen, contentBlocked, isInFront, liveWindow, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
+import { createKeepPainting } from './keep-painting';
 import { decideKeyboardOwner, type KeyboardFacts } from './keyboard-owner';
 
 export type KeyboardFocus = ReturnType<typeof createKeyboardFocus>;
@@ -11,7 +12,9 @@ export type KeyboardFocusDeps = {
   stage: Stage;
 };
 /** What the window's own page tells about itself. */
-export type WindowCursor = {
+type WindowCursor = {
+  /** It is still at what the person did last, and keys wait for where that leads. */
+  isAtWork: boolean;
   /** A dialog or menu of it is open, or about to open. */
   hasLayer: boolean;
   hasCursor: boolean;
@@ -19,25 +22,26 @@ export type WindowCursor = {
   isHeld: boolean;
 };
 
-const NO_CURSOR: WindowCursor = Object.freeze({ hasLayer: false, hasCursor: false, isHeld: false });
+const NO_CURSOR: WindowCursor = Object.freeze({
+  isAtWork: false,
+  hasLayer: false,
+  hasCursor: false,
+  isHeld: false,
+});
 /** A click tells of itself a little after the focus that it moves. */
 const CLICK_MS = 50;
 
 export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
   const { host, timers, askCursor } = application;
+  const keepPainting = createKeepPainting(stage);
   /** Which page the person last chose. */
   let chosen: Page | 'window' | null = null;
   let cursor = NO_CURSOR;
-  /** The window's own page is still at what the person did last, and keys wait for where that leads. */
-  let isWindowAtWork = false;
   let latestQuestion = 0;
-  let held: HeldKeys | null = null;
-  /** What is typed waits for a service that loads or for the end of a drag, and the focus will have to move once more. */
-  let isTextWaiting = false;
+  /** Text alone waits for a service that loads or for the end of a drag: the focus will have to move once more. */
+  let waiting: { keys: HeldKeys; what: 'all' | 'text' } | null = null;
   /** It has the focus though it was not given to it: by a click that has yet to be told, or by a script. */
   let visited: Page | null = null;
-  /** Only a page that paints can have the focus. */
-  let painting: { view: View; end: () => void } | null = null;
   let latestTurn = 0;
 
   /** The pages on screen beside the window's own, the top one first. */
@@ -87,46 +91,38 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
     isInFront(stage.window) ||
     [...stage.views.values()].some(({ popups }) => [...popups].some(({ window }) => isInFront(window)));
 
-  function keepPainting(page: Page) {
-    const view = [stage.teamPanel, ...[...stage.views.values()].map((service) => service.view)].find(
-      (candidate) => candidate?.page === page && !candidate.isVisible,
-    );
-    if (view === painting?.view) return;
-    const before = painting;
-    painting = view ? { view, end: view.holdRealSize({ restsWhenMinimized: true }) } : null;
-    before?.end();
-  }
-
   async function letGoOnceFocused(page: Page) {
     const turn = ++latestTurn;
     await page.whenFocused();
-    if (turn !== latestTurn || isWindowAtWork) return;
+    if (turn !== latestTurn || !waiting || cursor.isAtWork) return;
     const isOwnPage = page === stage.window?.page;
     if (isOwnPage && cursor.hasLayer && (!cursor.hasCursor || isMakingRoom())) return;
-    isTextWaiting = isOwnPage && (cursor.isHeld || (!cursor.hasLayer && isServiceLoading()));
-    if (isTextWaiting) return held?.letCommandsPass(); // the person may go on to another one, or give up the drag
-    held?.letGo();
-    held = null;
+    if (isOwnPage && (cursor.isHeld || (!cursor.hasLayer && isServiceLoading()))) {
+      waiting.what = 'text'; // the person may go on to another one, or give up the drag
+      waiting.keys.letCommandsPass();
+    } else {
+      waiting.keys.letGo();
+      waiting = null;
+    }
   }
 
   function holdKeys() {
-    const earlier = held;
-    held = host.app.holdKeys(); // for its full time
-    isTextWaiting = false;
-    earlier?.letGo(); // only now, so that no key slips through in between
+    const earlier = waiting;
+    waiting = { keys: host.app.holdKeys(), what: 'all' }; // for its full time
+    earlier?.keys.letGo(); // only now, so that no key slips through in between
   }
 
   function update() {
     if (stage.isDisposed || !isAppInFront() || visited?.isFocused) return;
     const owner = findOwner();
-    if (!owner && !held) holdKeys();
+    if (!owner && !waiting) holdKeys();
     if (!owner || owner.isDestroyed) return;
     const ownPage = liveWindow(stage)?.page;
-    if (isWindowAtWork && ownPage?.isFocused && owner !== ownPage) return; // it may be about to open something
+    if (cursor.isAtWork && ownPage?.isFocused && owner !== ownPage) return; // it may be about to open something
     keepPainting(owner);
-    if (!owner.isFocused && (!held || isTextWaiting)) holdKeys();
+    if (!owner.isFocused && waiting?.what !== 'all') holdKeys();
     owner.focus(); // also if it has the focus already: the host goes by this when it has to give it back
-    if (held) void letGoOnceFocused(owner);
+    if (waiting) void letGoOnceFocused(owner);
   }
 
   /** To move the focus away and back would close a menu that the click has opened. */
@@ -147,7 +143,7 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
   }
 
   function waitForWindow() {
-    isWindowAtWork = true;
+    cursor = { ...cursor, isAtWork: true };
     holdKeys();
     ask({ isLeft: false });
   }
@@ -174,9 +170,8 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
     /** The window's own page tells where its cursor is. `question`: the last one that it has heard; 0: none yet. */
     noteCursor(question: number, hasLayer: boolean, hasCursor: boolean, isHeld = false) {
       if (question !== 0 && question !== latestQuestion) return;
-      const isChosen = isWindowAtWork || liveWindow(stage)?.page?.isFocused === true;
-      isWindowAtWork = false;
-      cursor = { hasLayer, hasCursor, isHeld };
+      const isChosen = cursor.isAtWork || liveWindow(stage)?.page?.isFocused === true;
+      cursor = { isAtWork: false, hasLayer, hasCursor, isHeld };
       if (isHeld) holdKeys(); // it is told again in time
       if (!hasLayer && hasCursor && isChosen) chosen = 'window';
       update();
@@ -191,7 +186,6 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
     /** Its document is gone. */
     forgetCursor() {
       cursor = NO_CURSOR;
-      isWindowAtWork = false;
       update();
     },
     /** The window's own page gets a command, a key or a click, and the keys that follow are meant for what it opens. */
