@@ -12,7 +12,8 @@ import { EVERY_TEAM_STATE } from '../../../testing/played-core/team-samples';
 import { liveViewResource } from '../../features/sharing/live-view/live-view-store';
 import { closeSettings } from '../../logic/dialogs/dialog-store';
 import { runShortcut } from '../../logic/keyboard/run-shortcut';
-import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
+import { openSettingsAt, rememberSettingsTab } from '../../logic/settings-focus/settings-focus';
+import { settingsTabsOf } from '../../logic/settings-focus/settings-tabs';
 import { loadDialog } from '../../shell/dialog-loaders';
 import { setAccountStatus } from '../../state/live-resources/account-status';
 import { teamStatusResource } from '../../state/live-resources/team-status';
@@ -55,10 +56,15 @@ test('everything that the search knows has its texts in both languages, and lies
         missing.push(...keys.filter((key) => key && [key, ''].includes(t(key))).map((key) => `${key} in ${lang}`));
       }
       const tab = settingsEntryTab(found);
-      if (tab !== undefined && !section.tabs?.[tab]) missing.push(`the tab of ${entry.id}`);
       const anchor = settingsEntryAnchor(found);
+      const tabs = settingsTabsOf(section.id);
+      if (tab === undefined ? anchor && tabs.length > 0 : !section.tabs?.[tab]) missing.push(`the tab of ${entry.id}`);
       if (anchor === null) continue;
-      await act(async () => openSettingsAt(section.id, anchor));
+      await act(async () => {
+        const another = tabs.find((other) => other !== tab);
+        if (another) rememberSettingsTab(section.id, another); // the person saw it last
+        openSettingsAt(section.id, anchor);
+      });
       if (!document.querySelector(`[data-setting-anchor="${anchor}"]`)) missing.push(anchor);
     }
   }

@@ -55,7 +55,13 @@ test.each<[string, EntityRecord | null, ShadowEntry, EntityRecord | undefined, s
     'pushed',
   ],
   ['a record that was rolled back', live(50), agreed(100), live(100, MINE), 'pushed'],
-  ['a deletion that was rolled back', live(50), { ...deleted(100), isPending: false }, dead(100), 'pushed'],
+  [
+    'a deletion that was rolled back to the last edit',
+    live(50),
+    { ...deleted(100), time: 50, isPending: false },
+    { ...dead(100), updatedAt: 50 },
+    'pushed',
+  ],
   ['a record that is agreed', live(100), { ...agreed(100), groupHash: recordHash(live(100)) }, live(100), ''],
   [
     'a record that could not be written yet',

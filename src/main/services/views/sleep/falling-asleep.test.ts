@@ -53,6 +53,20 @@ test('an unused service falls asleep and wakes where it was, with its session st
   expect(taken).toHaveLength(2);
 });
 
+test('a service that was only read has its full time once the person leaves it', async () => {
+  const tested = await setup();
+  const { manager, status, timers, settle } = tested;
+  manager.activate('a');
+  await timers.advanceAsync(20 * MINUTE);
+  manager.activate('b');
+  await timers.advanceAsync(20 * MINUTE);
+  manager.testHooks?.sweep();
+  await settle();
+  expect(status('a')).toBe('ready');
+  await leaveAlone(tested);
+  expect(status('a')).toBe('hibernated');
+});
+
 test('a page that objects keeps its service awake for ten minutes', async () => {
   const tested = await setup({ objects: true });
   const { manager, status, settle, timers, drive } = tested;
