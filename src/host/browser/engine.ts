@@ -22,7 +22,6 @@ export type EngineDeps = {
   resolveStart: (proxyServer: string, installFrom: string | null) => BrowserStart;
   /** The last moment in which its files are ours. */
   prepareProfile: () => void;
-  startRouter: () => Promise<{ proxyServer: string }>;
   /** The window opens once it answers. */
   onInstalled: (shell: InstalledShell) => Promise<unknown>;
   report: ReportError;
@@ -33,7 +32,7 @@ export type Engine = ReturnType<typeof createEngine>;
 
 export function createEngine(deps: EngineDeps) {
   const { profileFolder, scriptsFolder, shellAddress, shellEdition, resolveStart, prepareProfile } = deps;
-  const { startRouter, onInstalled, report } = deps;
+  const { onInstalled, report } = deps;
   const shell = createShellConnection(report);
   const ended = createEventSource<EngineEnd>(report);
   const told = createEventSource<TargetFact>(report);
@@ -139,7 +138,7 @@ export function createEngine(deps: EngineDeps) {
       return running !== null && !isEnding;
     },
     /** The core lives as long as the browser does: until then it has nothing else that would keep its process going. */
-    async start(prepare: () => Promise<void>) {
+    async start(startRouter: () => Promise<{ proxyServer: string }>, prepare: () => Promise<void>) {
       const alive = setInterval(() => {}, 2 ** 30);
       ended.listen(() => clearInterval(alive));
       mkdirSync(profileFolder, { recursive: true });

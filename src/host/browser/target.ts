@@ -81,10 +81,6 @@ export type Partitions = {
   /** Always the same object for one name. */
   session(partition: string): Session;
   setup(partition: string): PartitionSetup;
-  /** Right before an embedding element is made: readies the partition's folder, answers the element's `partition` attribute. */
-  openStorage(partition: string): string;
-  /** Once the shell app is installed and before any view exists: puts the partitions' files where the core looks for them. */
-  placeStorage(shell: { origin: string; profileFolder: string }): void;
   /** Why an address really failed, since the browser only saw its proxy close a connection. */
   loadFailure(partition: string, address: string): { code: number; description: string } | null;
   /**

@@ -12,11 +12,12 @@ import { createSystemProxy } from './proxy/system-proxy';
 import { createRouter } from './router';
 import { logInAtRouter } from './router-login';
 import { createPartition, type Partition, type PartitionDeps } from './session';
-import { createStorageFolders, elementPartition } from './storage-folders';
+import type { StorageFolders } from './storage-folders';
 import { createSystemLookup } from './system-lookup';
 
 export type PartitionsDeps = {
   userDataFolder: string;
+  folders: Pick<StorageFolders, 'pathOf'>;
   browser: PartitionBrowser;
   shellFiles: ShellFiles;
   /** Those of the application's own pages. */
@@ -32,9 +33,18 @@ export type PartitionsDeps = {
 };
 
 export function createPartitions(deps: PartitionsDeps): Partitions {
-  const { userDataFolder, browser, shellFiles, commonUserAgent, askLogin, saveFile, onSessionCreated, report } = deps;
+  const {
+    userDataFolder,
+    folders,
+    browser,
+    shellFiles,
+    commonUserAgent,
+    askLogin,
+    saveFile,
+    onSessionCreated,
+    report,
+  } = deps;
   const partitions = new Map<string, Partition>();
-  const folders = createStorageFolders({ userDataFolder });
   const router = createRouter({
     site: { host: new URL(shellFiles.address).host, read: shellFiles.read },
     onStranger: () => logins.noteStranger(),
@@ -106,11 +116,6 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
       const { prepare, speakForWorker, workerGuard } = find(name);
       return { prepare, speakForWorker, workerGuard, logIn: logInAtRouter };
     },
-    openStorage(name) {
-      folders.open(name);
-      return elementPartition(name);
-    },
-    placeStorage: folders.place,
     loadFailure(name, address) {
       const failure = find(name).loadFailure(address);
       return failure && { code: failure.code, description: failure.engineName };

@@ -12,6 +12,8 @@ const OWN_PARTITION = 'persist:main'; // the application's own pages
 export const elementPartition = (partition: string) => (partition === '' ? OWN_PARTITION : partition);
 export const isLasting = (partition: string) => elementPartition(partition).startsWith(LASTING);
 
+export type StorageFolders = ReturnType<typeof createStorageFolders>;
+
 export function createStorageFolders({ userDataFolder }: { userDataFolder: string }) {
   let shell: ShellPlace | null = null;
 
@@ -24,29 +26,32 @@ export function createStorageFolders({ userDataFolder }: { userDataFolder: strin
 
   return Object.freeze({
     pathOf,
+    /** Once the shell app is installed and before any view exists. */
     place(place: ShellPlace) {
       shell = place;
     },
-    /** Before every use, since the core may have deleted the folder meanwhile. */
-    open(partition: string) {
+    /**
+     * Right before an embedding element is made, since the core may have deleted the folder meanwhile. Answers the
+     * element's `partition` attribute.
+     */
+    open(partition: string): string {
+      const attribute = elementPartition(partition);
       const path = pathOf(partition);
-      if (path === null) return;
+      if (path === null) return attribute;
       if (!shell) throw new Error('the shell app has no place yet');
-      const link = join(
-        shell.profileFolder,
-        resolveBrowserFolder(shell.origin, elementPartition(partition).slice(LASTING.length)),
-      );
+      const link = join(shell.profileFolder, resolveBrowserFolder(shell.origin, attribute.slice(LASTING.length)));
       mkdirSync(dirname(link), { recursive: true });
       mkdirSync(path, { recursive: true });
       const found = lstatSync(link, { throwIfNoEntry: false });
       if (found?.isSymbolicLink()) {
-        if (readlinkSync(link) === path) return;
+        if (readlinkSync(link) === path) return attribute;
         unlinkSync(link); // the user-data folder has moved
       } else if (found) {
         rmdirSync(path); // only when empty: two sets of files are not mixed
         renameSync(link, path);
       }
       symlinkSync(path, link, 'junction');
+      return attribute;
     },
   });
 }

@@ -1,16 +1,16 @@
-// What the storage partitions get from the browser: news of the pages and workers that are theirs, and blank pages.
+// What the storage partitions get from the browser: news of the pages that are theirs, and blank pages.
 import type { ReportError } from '../../events';
 import type { ViewPlace } from '../../in-page/shell-views';
-import { watchPartitionWorkers } from '../../partition/partition-workers';
+import type { StorageFolders } from '../../partition/storage-folders';
 import type { Engine } from '../engine';
 import type { ProtocolTarget } from '../protocol/protocol';
 import type { RequestFilters } from '../shell/request-filters';
-import { MARKER_COOKIE, type PartitionBrowser, type Partitions, type Target } from '../target';
+import { MARKER_COOKIE, type PartitionBrowser, type Target } from '../target';
 import type { Arrivals } from './arrivals';
 
 export type PartitionBrowserDeps = {
   engine: Engine;
-  partitions: () => Partitions;
+  folders: Pick<StorageFolders, 'open'>;
   arrivals: Arrivals;
   requestFilters: Pick<RequestFilters, 'set'>;
   nextId: () => number;
@@ -19,8 +19,10 @@ export type PartitionBrowserDeps = {
 
 const NOWHERE: ViewPlace = { x: 0, y: 0, width: 1, height: 1, layer: 0, look: 'hidden', background: 'none' };
 
+export type PartitionPages = ReturnType<typeof createPartitionBrowser>;
+
 export function createPartitionBrowser(deps: PartitionBrowserDeps) {
-  const { engine, partitions, arrivals, requestFilters, nextId, report } = deps;
+  const { engine, folders, arrivals, requestFilters, nextId, report } = deps;
   const { shell } = engine;
   const targets = createGroups<Target>();
   const elements = createGroups<number>();
@@ -31,15 +33,6 @@ export function createPartitionBrowser(deps: PartitionBrowserDeps) {
     const { name, url } = MARKER_COOKIE;
     if (target.kind === 'page') target.send('Network.setCookie', { name, url, value: encodeURIComponent(partition) });
   }
-
-  shell.whenThere(() => {
-    watchPartitionWorkers({
-      protocol: engine.protocol,
-      setupOf: (partition) => partitions().setup(partition),
-      hasPages: (partition) => elements.list(partition).length > 0,
-      report,
-    }).catch((error) => engine.isRunning && report(error));
-  });
 
   const browser: PartitionBrowser = {
     setRequestsAsked(attribute, asked) {
@@ -53,7 +46,7 @@ export function createPartitionBrowser(deps: PartitionBrowserDeps) {
       const target = await new Promise<ProtocolTarget>((resolve, reject) => {
         arrivals.expect(id, resolve);
         shell.whenThere(() => {
-          shell.call('createView', id, partitions().openStorage(partition), NOWHERE).catch(reject);
+          shell.call('createView', id, folders.open(partition), NOWHERE).catch(reject);
         });
       });
       const forgetElement = elements.add(partition, id);
@@ -80,6 +73,7 @@ export function createPartitionBrowser(deps: PartitionBrowserDeps) {
 
   return Object.freeze({
     browser,
+    hasPages: (partition: string) => elements.list(partition).length > 0,
     noteTarget,
     /** A view's. The answer forgets it. */
     noteElement: elements.add,

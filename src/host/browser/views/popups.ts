@@ -2,16 +2,17 @@
 import type { OpenWindowAnswer, Page, PageSettings, Window, WindowOptions } from '../../api';
 import type { ReportError } from '../../events';
 import type { PopupAsked, ViewPlace } from '../../in-page/shell-views';
+import type { StorageFolders } from '../../partition/storage-folders';
 import type { Engine } from '../engine';
 import type { HostPage } from '../page/page';
-import type { Partitions, Target } from '../target';
+import type { Target } from '../target';
 import type { HostView } from './views';
 
 /** Brings a new view's element into the page; `begin` says where it stands by then. */
 export type PutElement = (made: HostView, begin: () => ViewPlace) => Promise<unknown>;
 export type PopupsDeps = {
   engine: Pick<Engine, 'protocol' | 'shell' | 'onTarget' | 'onTargetGone'>;
-  partitions: () => Pick<Partitions, 'openStorage'>;
+  folders: Pick<StorageFolders, 'open'>;
   findView: (id: number) => HostView | undefined;
   createView: (settings: PageSettings, put?: PutElement) => HostView;
   /** A popup's window, made around the page that `createPage` answers. */
@@ -23,7 +24,7 @@ export type PopupsDeps = {
 type Popup = { targetId: string; openerTarget: string; isAskedAbout: boolean; page: HostPage | null };
 
 export function servePopups(deps: PopupsDeps) {
-  const { engine, partitions, findView, createView, openWindow, noteTarget, report } = deps;
+  const { engine, folders, findView, createView, openWindow, noteTarget, report } = deps;
   const { shell } = engine;
   const popups = new Map<string, Popup>(); // by their targets, the oldest first
 
@@ -53,7 +54,7 @@ export function servePopups(deps: PopupsDeps) {
         popup.page = host;
         host.attach(target, { address, opener: opener.mainFrame }).catch((error) => target.isGone || report(error));
         // Only now does the popup answer; what was sent before comes first.
-        await shell.call('attachPopup', ask, view.id, partitions().openStorage(partition), begin());
+        await shell.call('attachPopup', ask, view.id, folders.open(partition), begin());
         // Closed by its opener before it had a place, which the browser does not tell.
         const { result } = await target.send('Runtime.evaluate', { expression: 'closed' });
         if (result.value === true) host.destroy();

@@ -2,6 +2,8 @@
 import type { Page, PageSettings, View } from '../../api';
 import type { ReportError } from '../../events';
 import type { PermissionAsked, ViewEvent } from '../../in-page/shell-views';
+import { watchPartitionWorkers } from '../../partition/partition-workers';
+import type { StorageFolders } from '../../partition/storage-folders';
 import type { Engine } from '../engine';
 import type { CallRule } from '../media/call-rule';
 import { createCasts } from '../media/casts';
@@ -11,21 +13,22 @@ import type { Screens } from '../media/screens';
 import type { WatchedPage } from '../page/hang-watch';
 import { type CommonPageDeps, createPage, type HostPage } from '../page/page';
 import type { ShellKey } from '../page/page-keys';
-import type { RequestFilters } from '../shell/request-filters';
 import { answerShell, type ShellQuestion } from '../shell/shell-answers';
 import type { Partitions } from '../target';
 import type { MinimizedPainting } from '../window/minimized-painting';
-import { createArrivals } from './arrivals';
-import { createPartitionBrowser } from './partition-browser';
+import type { Arrivals } from './arrivals';
+import type { PartitionPages } from './partition-browser';
 import { type PopupsDeps, type PutElement, servePopups } from './popups';
 import { createViewPlace, type Stage } from './view-place';
 
 export type ViewsDeps = {
   engine: Engine;
-  partitions: () => Partitions;
+  partitions: Partitions;
+  folders: Pick<StorageFolders, 'open'>;
+  arrivals: Arrivals;
+  partitionPages: Omit<PartitionPages, 'browser'>;
   commonPageDeps: CommonPageDeps;
   screens: Pick<Screens, 'cast'>;
-  requestFilters: Pick<RequestFilters, 'set'>;
   callRule: CallRule;
   minimizedPainting: MinimizedPainting;
   nextId: () => number;
@@ -46,19 +49,19 @@ export type HostView = {
 export type Views = ReturnType<typeof createViews>;
 
 export function createViews(deps: ViewsDeps) {
-  const { engine, partitions, screens, nextId, report } = deps;
+  const { engine, partitions, folders, arrivals, partitionPages, screens, nextId, report } = deps;
   const { shell } = engine;
   const mediaRights = createMediaRights({ setShellRight: engine.setShellRight, report });
   const views = new Map<number, HostView>();
   const offUdp = new Set<string>(); // partitions whose pages were last told to keep their calls off UDP
-  const arrivals = createArrivals({ engine, report });
-  const partitionBrowser = createPartitionBrowser({
-    engine,
-    partitions,
-    arrivals,
-    requestFilters: deps.requestFilters,
-    nextId,
-    report,
+
+  shell.whenThere(() => {
+    watchPartitionWorkers({
+      protocol: engine.protocol,
+      setupOf: partitions.setup,
+      hasPages: partitionPages.hasPages,
+      report,
+    }).catch((error) => engine.isRunning && report(error));
   });
 
   const targetIdOf = (page: Page) => views.get(page.id)?.host.target?.id ?? null;
@@ -77,7 +80,7 @@ export function createViews(deps: ViewsDeps) {
       tell: (next) => void (host.page.isDestroyed || shell.call('placeView', id, next)),
       onWorkedIn: (on) => deps.minimizedPainting.set(host.focus, on && !host.page.isDestroyed),
     });
-    const forgetElement = partitionBrowser.noteElement(partition, id);
+    const forgetElement = partitionPages.noteElement(partition, id);
     let isElementOffUdp = false;
     let latestElement = 0;
 
@@ -97,21 +100,21 @@ export function createViews(deps: ViewsDeps) {
     const makeOwnElement = () =>
       makeElement(() => {
         const hasPage = arrivals.expect(id, (target) => {
-          partitionBrowser.noteTarget(partition, target);
+          partitionPages.noteTarget(partition, target);
           return host.attach(target).catch((error) => (target.isGone ? null : Promise.reject(error)));
         });
-        return Promise.all([shell.call('createView', id, partitions().openStorage(partition), place.begin()), hasPage]);
+        return Promise.all([shell.call('createView', id, folders.open(partition), place.begin()), hasPage]);
       });
 
     const host = createPage({
       common: deps.commonPageDeps,
       id,
       settings,
-      session: partitions().session(partition),
-      setup: partitions().setup(partition),
+      session: partitions.session(partition),
+      setup: partitions.setup(partition),
       shell,
       protocol: () => engine.protocol,
-      routeFailure: (address) => partitions().loadFailure(partition, address),
+      routeFailure: (address) => partitions.loadFailure(partition, address),
       keepPainting: () => place.holdRealSize({ restsWhenMinimized: true }),
       isShown: place.isShown,
       isBeingCaptured: (): boolean => casts.has(host.page),
@@ -134,7 +137,7 @@ export function createViews(deps: ViewsDeps) {
         return on === isElementOffUdp;
       },
     });
-    serveDisplayMedia({ page: host.page, casts, screens, ask: (message) => partitions().askCapture(message) });
+    serveDisplayMedia({ page: host.page, casts, screens, ask: (message) => partitions.askCapture(message) });
     host.page.onProcessGone(() => place.setHung(false));
     host.page.onCommitted(() => place.setHung(false));
     host.page.onFullscreenEntered(() => place.setFullscreen(true));
@@ -166,18 +169,18 @@ export function createViews(deps: ViewsDeps) {
 
   servePopups({
     engine,
-    partitions,
+    folders,
     findView: (id) => views.get(id),
     createView,
     openWindow: deps.openPopup,
-    noteTarget: partitionBrowser.noteTarget,
+    noteTarget: partitionPages.noteTarget,
     report,
   });
   shell.on('permission', ({ view, ask, permission, url }: PermissionAsked) => {
     const page = views.get(view)?.view.page;
     const answer = (isAllowed: boolean) => shell.call('answerPermission', ask, isAllowed).catch(() => {});
     if (!page) return void answer(false); // it has gone meanwhile
-    partitions()
+    partitions
       .askPermission(page.settings.partition, { page, permission, url, isMainFrame: true })
       .catch((error) => {
         report(error);
@@ -189,8 +192,8 @@ export function createViews(deps: ViewsDeps) {
     const decide = async (asked: ShellQuestion) => {
       const page = views.get(asked.view)?.view.page;
       if (!page) return {};
-      if (asked.kind === 'request') return partitions().askRequest(page, asked);
-      return partitions().askSocket(page.settings.partition, { page, url: asked.url, headers: asked.headers });
+      if (asked.kind === 'request') return partitions.askRequest(page, asked);
+      return partitions.askSocket(page.settings.partition, { page, url: asked.url, headers: asked.headers });
     };
     if (shell.target) answerShell(shell.target, decide, report);
   });
@@ -231,6 +234,5 @@ export function createViews(deps: ViewsDeps) {
           (isHung ? host.events.unresponsive : host.events.responsive).emit();
         },
       })),
-    partitionBrowser: partitionBrowser.browser,
   });
 }
