@@ -66,8 +66,8 @@ import { X11KeyGrabs } from './desktop/x11-key-grabs';
 import { createEventSource, type ReportError } from './events';
 import type { PressedKey } from './in-page/key-rules';
 import { createKnownServers } from './known-servers';
-import { LASTING_STORAGE } from './partition/lasting-storage';
 import { createPartitions } from './partition/partitions';
+import { LASTING_STORAGE } from './partition/permissions/lasting-storage';
 import { createStorageFolders } from './partition/storage-folders';
 
 export type HostOptions = {

@@ -5,12 +5,12 @@ import type { PartitionBrowser, Partitions, ShellFiles } from '../browser/target
 import type { ReportError } from '../events';
 import { createDownloads } from './downloads';
 import { createLane } from './lane';
-import { createLoginRenewal } from './login-renewal';
 import { createNameLookup } from './name-lookup';
 import { createScriptLoader } from './proxy/script-loader';
 import { createSystemProxy } from './proxy/system-proxy';
-import { createRouter } from './router';
-import { logInAtRouter } from './router-login';
+import { createLoginRenewal } from './router/login-renewal';
+import { createRouter } from './router/router';
+import { logInAtRouter } from './router/router-login';
 import { createPartition, type Partition, type PartitionDeps } from './session';
 import type { StorageFolders } from './storage-folders';
 import { createSystemLookup } from './system-lookup';

@@ -20,7 +20,7 @@ import type { RequestAsked } from '../in-page/request-questions';
 import type { LocalNetworkGuard } from './local-network';
 import { findHeader, type PausedRequest, resolveRequestFacts, toHeaderList, toProtocolHeaders } from './request-facts';
 import { introduceRequest, type Speaker, speaksAsBrowser } from './request-introduction';
-import { LOGIN_ADDRESS } from './router-login';
+import { LOGIN_ADDRESS } from './router/router-login';
 
 export type RequestGateDeps = {
   routerLogin: Login;

@@ -4,11 +4,11 @@ import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
-import type { Login } from '../api';
-import type { Lane } from './lane';
+import type { Login } from '../../api';
+import type { Lane } from '../lane';
+import { targetOf, type WayTarget } from '../proxy/proxy-rules';
 import { MAX_HEADER_BYTES } from './plain-headers';
 import { forwardPlainRequest } from './plain-requests';
-import { targetOf, type WayTarget } from './proxy/proxy-rules';
 import { LOGIN_ADDRESS } from './router-login';
 
 /** A host that exists only here: its pages are served without a login, from memory or the host's own folder. */

@@ -1,6 +1,6 @@
 // Earns a partition's login at the router before anything is loaded. A service worker may make the partition's first
 // request, and nobody is asked for a login then: the browser would show its own password box.
-import type { Target } from '../browser/target';
+import type { Target } from '../../browser/target';
 
 /** Only the router answers it, and nothing leaves the computer. */
 export const LOGIN_ADDRESS = 'http://router-login.invalid/';

@@ -1,7 +1,7 @@
 // Lets a service keep its storage for good. The browser never asks that for an embedded page, and refuses it unless the
 // address was granted beforehand. What has been granted lasts as long as the browser runs.
-import type { Page } from '../api';
-import type { Target } from '../browser/target';
+import type { Page } from '../../api';
+import type { Target } from '../../browser/target';
 
 /**
  * For the browser's settings: a nearly full disk costs no service its sign-in. What is granted while it runs only decides

@@ -7,7 +7,7 @@ import { type AddressInfo, connect, createServer as createSocketServer, type Ser
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'vitest';
-import { findBrowser } from '../browser/process/find-browser';
+import { findBrowser } from '../../browser/process/find-browser';
 import { createRouter } from './router';
 
 const listen = async (server: Server) => {

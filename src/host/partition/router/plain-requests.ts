@@ -8,13 +8,13 @@ import {
 } from 'node:http';
 import { Agent as HttpsAgent, request as httpsRequest } from 'node:https';
 import type { Socket } from 'node:net';
-import type { Login } from '../api';
-import { expectedServer, trustedAuthorities } from './authorities';
-import type { Lane } from './lane';
+import type { Login } from '../../api';
+import { expectedServer, trustedAuthorities } from '../authorities';
+import type { Lane } from '../lane';
+import { describeWay, type ProxyServer, targetOf, type WayTarget } from '../proxy/proxy-rules';
+import { RouteError } from '../route-error';
+import { asksForBasicLogin, basicLogin, toProxyError, withProxyLogin } from '../tunnel';
 import { answerHeaders, endToEndHeaders, isFromElsewhere, MAX_HEADER_BYTES } from './plain-headers';
-import { describeWay, type ProxyServer, targetOf, type WayTarget } from './proxy/proxy-rules';
-import { RouteError } from './route-error';
-import { asksForBasicLogin, basicLogin, toProxyError, withProxyLogin } from './tunnel';
 
 type Exchange = { lane: Lane; request: IncomingMessage; response: ServerResponse };
 type Onward = { purpose: string; isCurrent: () => boolean; agent: HttpAgent };

@@ -1,10 +1,10 @@
 // The browser asks for "media" without saying whether it means camera or microphone, so a page's calls are watched.
 // What they say only words the question: who asks is the browser's word, and media-rights.ts holds the page to the answer.
 import { randomBytes } from 'node:crypto';
-import type { Page } from '../api';
-import { MEDIA_KINDS, type MediaKind } from '../browser/media/media-rights';
-import { ISOLATED_WORLD } from '../browser/page/first-scripts';
-import type { Target, TargetOwner } from '../browser/target';
+import type { Page } from '../../api';
+import { MEDIA_KINDS, type MediaKind } from '../../browser/media/media-rights';
+import { ISOLATED_WORLD } from '../../browser/page/first-scripts';
+import type { Target, TargetOwner } from '../../browser/target';
 import { DEVICE_NAMES_SCRIPT, LEARN_NAMES, NAMES_WANTED } from './device-names';
 import type { StateQuestion } from './permission-states';
 

@@ -2,8 +2,8 @@
 // without. Those requests wait until the partitions have logged in again, and the browser then repeats them by itself.
 // What was under way at the death is lost. Inside embedding elements the browser tells no page so: each would wait for good.
 import { setTimeout as pause } from 'node:timers/promises';
-import type { PartitionBrowser } from '../browser/target';
-import type { ReportError } from '../events';
+import type { PartitionBrowser } from '../../browser/target';
+import type { ReportError } from '../../events';
 
 export type LoginRenewalDeps = {
   browser: Pick<PartitionBrowser, 'root' | 'whenReady'>;

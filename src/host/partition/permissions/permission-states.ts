@@ -1,10 +1,10 @@
 // What a page reads of its permission for the microphone and the camera. The browser itself only knows that it asks the
 // application each time, so a site would believe that it must ask the person at each visit.
 import { randomBytes } from 'node:crypto';
-import type { Page } from '../api';
-import type { MediaKind } from '../browser/media/media-rights';
-import { ISOLATED_WORLD } from '../browser/page/first-scripts';
-import type { Target, TargetOwner } from '../browser/target';
+import type { Page } from '../../api';
+import type { MediaKind } from '../../browser/media/media-rights';
+import { ISOLATED_WORLD } from '../../browser/page/first-scripts';
+import type { Target, TargetOwner } from '../../browser/target';
 
 export type StateQuestion = { page: Page | null; kind: MediaKind; url: string; isMainFrame: boolean };
 type Asked = { id: string; name: string; url: string; isMainFrame: boolean };
