@@ -11,6 +11,8 @@ import { pageFunctions } from './page-functions.mjs';
 const root = resolve(import.meta.dirname, '..');
 const source = join(root, 'src');
 const dist = join(root, 'dist');
+/** On a slow computer a build takes minutes. */
+const NEWS_EVERY_MS = 10_000;
 /** Where a build comes about. Others may use `dist` meanwhile, or build too. */
 const workshop = join(root, 'build', `dist-${process.pid}`);
 
@@ -103,13 +105,13 @@ function listPageScripts() {
   return found;
 }
 
-export async function build(target = dist) {
+export async function build(target = dist, onProgress = () => {}) {
   const builtFrom = newestChange();
   const callersMode = process.env.NODE_ENV; // tests run as "test", which would bundle React's slow development code
   process.env.NODE_ENV = 'production';
   try {
     rmSync(workshop, { recursive: true, force: true });
-    await bundleAll();
+    await bundleAll(onProgress);
     joinLicenses(workshop, join(root, 'node_modules'));
     writeFileSync(join(workshop, 'built-from'), builtFrom);
     takeIntoUse(target);
@@ -120,7 +122,7 @@ export async function build(target = dist) {
   }
 }
 
-async function bundleAll() {
+async function bundleAll(onProgress) {
   const { build: bundle } = await import('vite');
   const jobs = listPageScripts().map(([entry, outFile]) => bundle(pageScript(entry, outFile)));
   jobs.push(buildCoreWithEngine(bundle));
@@ -145,7 +147,9 @@ async function bundleAll() {
       }),
     );
   }
-  await Promise.all(jobs);
+  let done = 0;
+  onProgress(done, jobs.length);
+  await Promise.all(jobs.map((job) => job.then(() => onProgress(++done, jobs.length))));
 }
 
 /** The core starts only the engine that was built with it. A vendor names its chat server and the server's TLS keys. */
@@ -214,7 +218,13 @@ export async function buildIfStale() {
   const stamp = join(dist, 'built-from');
   if (existsSync(chatEngineFile) && existsSync(stamp) && readFileSync(stamp, 'utf8') === newestChange()) return;
   console.log('Building the application…');
-  await build();
+  const beganAt = Date.now();
+  let progress = '';
+  const tell = () => console.log(`  ${progress} after ${Math.round((Date.now() - beganAt) / 1_000)} seconds`);
+  const news = setInterval(tell, NEWS_EVERY_MS);
+  await build(dist, (done, all) => {
+    progress = `${done} of ${all} parts are ready`;
+  }).finally(() => clearInterval(news));
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
