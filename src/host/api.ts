@@ -295,6 +295,8 @@ export type WindowOptions = {
   contentSize?: Size; // instead of the size in `bounds`
   minimumSize?: Size;
   title?: string;
+  /** For screen readers, on the button of the frame around a popup or picker. */
+  closeLabel?: string;
   background?: string;
   parent?: Window;
   isModal?: boolean;
@@ -1016,6 +1018,8 @@ export type Menu = {
   popup(window: Window, at: Point): void;
 };
 export type Tray = {
+  /** Panels come and go, and with them whoever shows the icon. */
+  readonly isInPanel: boolean;
   setImage(image: Image): void;
   setTooltip(text: string): void;
   setMenu(menu: Menu): void;

@@ -109,7 +109,9 @@ test('the icon comes back after a restart of the panel, and goes when it is remo
   const { image, createTray } = await setup();
   const tray = createTray(image);
   const item = await until(() => first.items[0], 'the registration');
+  expect(tray.isInPanel).toBe(true);
   first.bus.close();
+  await until(() => !tray.isInPanel, 'the end of the panel');
   const second = await playPanel();
   await until(() => second.items.includes(item), 'the second registration');
   tray.destroy();

@@ -92,6 +92,9 @@ export function createTrayFactory({ bus, openBus, appName, onError }: TraysDeps)
     ownBus.takeName(name).then(register, onError);
 
     return Object.freeze({
+      get isInPanel() {
+        return bus.hasService(WATCHER.service);
+      },
       setImage(image: Image) {
         pictures = describePictures(image);
         ownBus.emit(ITEM_PATH, ITEM_INTERFACE, 'NewIcon');

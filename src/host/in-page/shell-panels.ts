@@ -39,21 +39,21 @@ export function createShellPanels(tell: Tell): ShellFunctions {
   };
 
   return {
-    createPanel(panel: number) {
+    createPanel(panel: number, closeLabel: string) {
       const host = document.createElement('div');
       const root = host.attachShadow({ mode: 'open' });
       const sheet = new CSSStyleSheet();
       sheet.replaceSync(STYLE);
       root.adoptedStyleSheets = [sheet];
-      const title = make('div', { class: 'title' });
-      const close = make('button', { 'aria-label': 'Close', tabindex: '0' }, drawIcon('M6 6l12 12', 'M18 6L6 18'));
+      const title = make('div', { class: 'title', id: 'title' });
+      const close = make('button', { 'aria-label': closeLabel, tabindex: '0' }, drawIcon('M6 6l12 12', 'M18 6L6 18'));
       close.addEventListener('pointerdown', (event) => event.stopPropagation());
       close.addEventListener('click', () => tell('panelClosed', { panel }));
       const bar = make('div', { class: 'bar' }, title, close);
       const corner = make('div', { class: 'corner' });
       follow(bar, panel, 'move');
       follow(corner, panel, 'resize');
-      root.append(make('div', { class: 'panel', role: 'dialog' }, bar, corner));
+      root.append(make('div', { class: 'panel', role: 'dialog', 'aria-labelledby': 'title' }, bar, corner));
       document.body.append(host);
       panels.set(panel, { host, title });
     },

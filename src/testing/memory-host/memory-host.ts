@@ -495,6 +495,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
       const made = { tooltip: '', entries: [] as readonly MenuEntry[], click: () => clicked.emit() };
       tray = made;
       return {
+        isInPanel: true,
         setImage() {},
         setTooltip(text) {
           made.tooltip = text;

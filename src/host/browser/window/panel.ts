@@ -6,6 +6,7 @@ import type { OsWindow } from './os-window';
 export type PanelDeps = {
   id: number;
   kind: WindowKind;
+  closeLabel: string;
   os: Pick<OsWindow, 'state'>;
   shell: Pick<ShellPage, 'call'>;
   prefersDark: () => boolean;
@@ -22,8 +23,8 @@ const TITLE_BAR = 40; // of the window around the panels; the system's own butto
 /** What the frame adds to the content. */
 export const PANEL_FRAME: Size = { width: 2 * EDGE, height: BAR + EDGE };
 
-export function createPanel({ id, kind, os, shell, prefersDark, popupArea }: PanelDeps) {
-  shell.call('createPanel', id);
+export function createPanel({ id, kind, closeLabel, os, shell, prefersDark, popupArea }: PanelDeps) {
+  shell.call('createPanel', id, closeLabel);
 
   /** What the window itself has to say stays free of popups. */
   function resolveArea({ x, y, width, height }: Rectangle = os.state): Rectangle {

@@ -127,7 +127,15 @@ export function createWindows(deps: WindowsDeps) {
     let minimumSize: Size = options.minimumSize ?? { width: 0, height: 0 };
     const panel =
       place === 'panel'
-        ? createPanel({ id, kind, os, shell, prefersDark: deps.prefersDark, popupArea: () => popupArea })
+        ? createPanel({
+            id,
+            kind,
+            closeLabel: options.closeLabel ?? 'Close',
+            os,
+            shell,
+            prefersDark: deps.prefersDark,
+            popupArea: () => popupArea,
+          })
         : null;
     let bounds = resolveFirstBounds(options, panel && parent ? panel.resolveArea(parent.bounds) : deps.workArea());
     let normalBounds = bounds;

@@ -24,7 +24,13 @@ async function setup({ hasPanel = true } = {}) {
       createTray(image) {
         if (!facts.hasPanel) throw new Error('no tray');
         shown = image;
-        return { ...host.createTray(image), setImage: (next) => void (shown = next) };
+        return {
+          ...host.createTray(image),
+          setImage: (next) => void (shown = next),
+          get isInPanel() {
+            return facts.hasPanel;
+          },
+        };
       },
     },
     icon: async (isUnread) => images.get(isUnread)!,
@@ -117,6 +123,9 @@ test('waits for a panel that comes up late, with the news of then', async () => 
   await timers.advanceAsync(3_000);
   assert.deepEqual([tray.exists(), host.drive.tray?.tooltip], [true, 'Halvana — 2 unread']);
   assert.deepEqual(done, []);
+  facts.hasPanel = false; // it has ended
+  assert.equal(tray.exists(), false);
+  facts.hasPanel = true;
   tray.destroy();
   assert.deepEqual([tray.exists(), host.drive.tray], [false, null]);
 });

@@ -148,7 +148,7 @@ export function createTrayController(deps: TrayControllerDeps) {
   return Object.freeze({
     start: () => void open(TRY_AGAIN_MS),
     /** The user finds the application there when its window is closed. */
-    exists: () => tray !== null,
+    exists: () => tray?.isInPanel === true,
     /** After a change of the lock, the language, the link to the hub, or a switch that the menu shows. */
     refreshMenu: refresh,
     setUnread(count: number, hasDot = false, hasNotice = false) {

@@ -92,6 +92,7 @@ export function createPopups(deps: PopupsDeps) {
   const windowOptions = ({ page }: Opener): OpenWindowAnswer => ({
     isAllowed: true,
     window: {
+      closeLabel: t(application.lang(), 'popup.close'),
       contentSize: POPUP_SIZE,
       minimumSize: POPUP_MINIMUM_SIZE,
       parent: liveWindow(stage) ?? undefined,

@@ -1,8 +1,10 @@
 // The window in which a person chooses what a service may show. It closes with the window that it belongs to.
 import type { Host, PageMessage, Window } from '../../../../host/api';
 import { createEndings } from '../../../../shared/base/endings';
+import type { Lang } from '../../../../shared/base/language';
 import { ipcChannel } from '../../../../shared/bridge/ui-messages';
 import type { ScreenSharePickerRequest } from '../../../../shared/sharing/screen-share';
+import { t } from '../../../base/texts/texts';
 import type { Timers } from '../../../base/timing/timers';
 import { APP_ORIGIN } from '../../../desktop/app-pages/page-sites';
 import { createPickerInput } from './picker-input';
@@ -11,7 +13,7 @@ export type PickerWindowDeps = {
   host: Pick<Host, 'createWindow' | 'theme'> & { app: Pick<Host['app'], 'isPackaged'> };
   parent: Window | null;
   title: string;
-  lang: string;
+  lang: Lang;
   timers: Timers;
   /** The page can take the request now. */
   onReady: () => void;
@@ -32,6 +34,7 @@ export function openPickerWindow({ host, parent, title, lang, timers, onReady, o
   const window = host.createWindow({
     kind: 'picker',
     title,
+    closeLabel: t(lang, 'popup.close'),
     contentSize: SIZE,
     minimumSize: MINIMUM_SIZE,
     background: BACKGROUND[host.theme.prefersDark ? 'dark' : 'light'],
