@@ -65,6 +65,8 @@ export const SEND_ARG_SCHEMAS = {
    * field of it has the cursor, and whether the person holds something there with the mouse.
    */
   'view:cursor': v.strictTuple([wholeNumber(0, Number.MAX_SAFE_INTEGER), v.boolean(), v.boolean(), v.boolean()]),
+  /** Whether somebody records a shortcut in the page. */
+  'shortcut:recording': v.strictTuple([v.boolean()]),
   /** The service that an animated switch leads to. */
   'view:coming': v.strictTuple([InstanceIdSchema]),
   /** The user can read that reports are sent. */

@@ -260,7 +260,15 @@ export const INVOKE_CHANNELS: readonly InvokeChannel[] = /* @__PURE__ */ Object.
 
 /** One-way notices of the page to the core. */
 export const NOTICES = {
-  always: ['view:bounds', 'view:cursor', 'window:tooltip', 'badge:overlay', 'diagnostics:noticeShown', 'ui:logError'],
+  always: [
+    'view:bounds',
+    'view:cursor',
+    'window:tooltip',
+    'shortcut:recording',
+    'badge:overlay',
+    'diagnostics:noticeShown',
+    'ui:logError',
+  ],
   unlocked: ['view:prefetchSnapshot', 'view:coming'],
 } as const satisfies Record<When, readonly string[]>;
 export const SEND_CHANNELS = /* @__PURE__ */ Object.values(NOTICES).flat();
@@ -338,6 +346,7 @@ export const PLAIN_SHORTCUT_KINDS = [
   'task-manager',
   'downloads',
   'privacy-screen',
+  'toggle-window',
 ] as const;
 
 /** Payload of "shortcut": a keyboard command. An index counts from 0; workspace -1 stands for all services. */

@@ -100,8 +100,9 @@ test('one key hides the chats behind a market, and only the PIN brings them back
     return app.ui.getByText('Already used by another app.').isVisible();
   }, 'the conflict');
   assert.equal(await app.ui.getByRole('option').count(), 0);
-  await app.ui.keyboard.press('Escape');
+  await app.xdotool('key', 'ctrl+grave'); // the present key stays, and does nothing else
   await app.ui.getByText('Press a key combination…').waitFor({ state: 'detached' });
+  assert.equal(await dashboard().count(), 0);
   await app.ui.keyboard.press('Escape');
   await soon(() => showsService(app)).toBe(true);
   assert.equal(marketRequests(), 0);

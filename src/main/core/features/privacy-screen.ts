@@ -46,6 +46,7 @@ export function wirePrivacyScreen(deps: FeatureDeps): Feature<PrivacyScreen, 'pr
     platform: host.app.platform,
     keyboard: desktop.keyboard,
     globalShortcuts: host.globalShortcuts,
+    isForRecorder: () => desktop.shortcutRecording.take({ kind: 'privacy-screen' }),
     notifyUser: (message) => notify({ kind: 'info', message }),
     lang,
     log,

@@ -4,6 +4,7 @@ import type { ToastMessage } from '../../../shared/bridge/ui-messages';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { createMemoryHost } from '../../../testing/memory-host/memory-host';
 import { nullLogger } from '../../base/logging/logger';
+import { createShortcutRecording } from '../../desktop/shortcuts/shortcut-recording';
 import { createDialogGate } from './dialog-gate';
 import { createExternalLinks } from './external-links';
 import { createKeyboardCommands } from './keyboard-commands';
@@ -134,7 +135,12 @@ test('a lock closes the question, and then nothing opens', async () => {
 test('the page hears of a key before the lock closes, and of none behind the privacy screen', () => {
   const done: string[] = [];
   let isPrivacyActive = false;
+  const recording = createShortcutRecording({
+    tellRecorder: ({ kind }) => void done.push(`taken ${kind}`),
+    isPageHidden: () => isPrivacyActive,
+  });
   const run = createKeyboardCommands({
+    recording,
     features: () =>
       ({
         lock: { isLocked: () => false, lockNow: () => void done.push('lock') },
@@ -156,4 +162,15 @@ test('the page hears of a key before the lock closes, and of none behind the pri
   run({ kind: 'palette' }, null);
   run({ kind: 'privacy-screen' }, null);
   assert.deepEqual(done, ['wait', 'shortcut', 'wait', 'shortcut', 'lock', 'zoom chat in', 'privacy']);
+
+  // While another key is recorded, only the lock still works. What is hidden records nothing.
+  done.length = 0;
+  recording.note(true);
+  run({ kind: 'privacy-screen' }, null);
+  isPrivacyActive = false;
+  run({ kind: 'privacy-screen' }, null);
+  run({ kind: 'lock' }, null);
+  recording.note(false);
+  run({ kind: 'privacy-screen' }, null);
+  assert.deepEqual(done, ['privacy', 'taken privacy-screen', 'wait', 'shortcut', 'lock', 'privacy']);
 });

@@ -2,6 +2,7 @@
 import type { ShortcutCommand, ToastMessage } from '../../../shared/bridge/ui-messages';
 import type { Logger } from '../../base/logging/log';
 import type { Push } from '../../base/ui-parts/event-pusher';
+import type { ShortcutRecording } from '../../desktop/shortcuts/shortcut-recording';
 import { togglePrivacyFromMain } from '../../privacy/privacy-screen/toggle-from-main';
 import type { ViewManager } from '../../services/views/manager/view-manager';
 import type { Features } from '../features/feature-list';
@@ -9,15 +10,17 @@ import type { Features } from '../features/feature-list';
 export type KeyboardCommandsDeps = {
   features: () => Pick<Features, 'lock' | 'privacyScreen'>;
   views: Pick<ViewManager, 'active' | 'zoom' | 'waitForWindow'>;
+  recording: Pick<ShortcutRecording, 'take'>;
   push: Push;
   notify: (notice: ToastMessage) => void;
   log: Pick<Logger, 'warn'>;
 };
 
-export function createKeyboardCommands({ features, views, push, notify, log }: KeyboardCommandsDeps) {
+export function createKeyboardCommands({ features, views, recording, push, notify, log }: KeyboardCommandsDeps) {
   /** `serviceId`: whose page had the focus. */
   return (command: ShortcutCommand, serviceId: string | null): void => {
     const { lock, privacyScreen } = features();
+    if (command.kind !== 'lock' && recording.take(command)) return; // who locks may be leaving already
     if (command.kind === 'privacy-screen') {
       togglePrivacyFromMain(privacyScreen, { notify, log });
       return;

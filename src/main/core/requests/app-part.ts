@@ -22,6 +22,7 @@ export type AppPartDeps = {
   reportUiError: (report: UiErrorReport) => void;
   /** The picture on the taskbar button, which only the page can draw. */
   showBadge: (picture: string | null, unread: number) => void;
+  noteShortcutRecording: (isRecording: boolean) => void;
   lang: () => Lang;
   timers: Pick<Timers, 'after'>;
 };
@@ -40,7 +41,11 @@ export function appPart(deps: AppPartDeps): UiPartsOf<'app' | 'system'> {
           deps.openExternal(address);
         },
       },
-      notices: { 'ui:logError': deps.reportUiError, 'badge:overlay': deps.showBadge },
+      notices: {
+        'ui:logError': deps.reportUiError,
+        'badge:overlay': deps.showBadge,
+        'shortcut:recording': deps.noteShortcutRecording,
+      },
     },
     system: { requests: { 'system:metrics': deps.metrics.sample } },
   };

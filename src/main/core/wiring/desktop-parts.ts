@@ -14,6 +14,7 @@ import { createOsActivationRouter, type OsActivationRouter } from '../../desktop
 import { createOsNotifier, type OsNotifier } from '../../desktop/notifications/os-notifier';
 import { createGlobalShortcut, type GlobalShortcut } from '../../desktop/shortcuts/global-shortcut';
 import { createKeyboard, type Keyboard } from '../../desktop/shortcuts/keyboard';
+import { createShortcutRecording, type ShortcutRecording } from '../../desktop/shortcuts/shortcut-recording';
 import { createTrayController, type TrayController } from '../../desktop/tray/tray-controller';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import { getDefinition } from '../../services/catalog/catalog';
@@ -31,6 +32,7 @@ export type DesktopParts = {
   readonly badge: BadgeController;
   readonly taskbarOverlay: TaskbarOverlay;
   readonly keyboard: Keyboard;
+  readonly shortcutRecording: ShortcutRecording;
   readonly globalShortcut: GlobalShortcut;
   /** Installs the application's menu in the language of the moment. */
   rebuildMenu(): void;
@@ -61,9 +63,14 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
   const window = () => mainWindow()?.window() ?? null;
   const uiPage = () => window()?.page ?? null;
   const showWindow = () => mainWindow()?.show();
+  const shortcutRecording = createShortcutRecording({
+    tellRecorder: (command) => push('shortcut', command),
+    isPageHidden: () => features().privacyScreen.isActive() || lock().isLocked(),
+  });
   const handleShortcut = createKeyboardCommands({
     features,
     views,
+    recording: shortcutRecording,
     push,
     notify: notices.notify,
     log,
@@ -160,12 +167,13 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
     badge: createBadgeController({ host, overlay: taskbarOverlay, lang, log: log.child('badge') }),
     taskbarOverlay,
     keyboard,
+    shortcutRecording,
     globalShortcut: createGlobalShortcut({
       shortcuts: host.globalShortcuts,
       settings,
       lang,
       log: log.child('shortcut'),
-      onPressed: () => mainWindow()?.toggle(),
+      onPressed: () => shortcutRecording.take({ kind: 'toggle-window' }) || mainWindow()?.toggle(),
       tellProblem: (message) => notices.notify({ kind: 'error', message }),
     }),
 

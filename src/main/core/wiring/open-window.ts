@@ -126,6 +126,7 @@ export function openWindow(deps: OpenWindowDeps) {
     host.setTooltip(null);
     if (views.isOverlayOpen()) void views.setOverlay(false);
     views.forgetCursor();
+    desktop.shortcutRecording.note(false);
   }
 
   return mainWindow;

@@ -59,6 +59,7 @@ export function createUiAnswers(deps: UiAnswersDeps) {
       metrics: core.metrics,
       reportUiError: createUiErrorLog({ log: log.child('ui'), timers }).report,
       showBadge: desktop.badge.setOverlay,
+      noteShortcutRecording: desktop.shortcutRecording.note,
     }),
     ...settingsUiPart({
       settings,

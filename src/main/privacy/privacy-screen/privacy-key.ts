@@ -16,13 +16,16 @@ export type PrivacyKeyDeps = {
   platform: PrivacyShortcutPlatform;
   keyboard: Pick<Keyboard, 'bind'>;
   globalShortcuts: GlobalShortcuts;
+  /** Somebody records another key, and hears of this one. */
+  isForRecorder: () => boolean;
   notifyUser: (message: string) => void;
   lang: () => Lang;
   log: Pick<Logger, 'warn'>;
 };
 export type PrivacyKey = ReturnType<typeof createPrivacyKey>;
 
-export function createPrivacyKey({ platform, keyboard, globalShortcuts, notifyUser, lang, log }: PrivacyKeyDeps) {
+export function createPrivacyKey(deps: PrivacyKeyDeps) {
+  const { platform, keyboard, globalShortcuts, isForRecorder, notifyUser, lang, log } = deps;
   let inWindow: string | null = null;
   let onDesktop: { accelerator: string; problem: 'invalid' | 'conflict' | null } | null = null;
   let toldOf: string | null = null;
@@ -45,7 +48,7 @@ export function createPrivacyKey({ platform, keyboard, globalShortcuts, notifyUs
 
   function register(accelerator: string, onPressed: () => void) {
     try {
-      if (globalShortcuts.register(accelerator, onPressed)) return null;
+      if (globalShortcuts.register(accelerator, () => isForRecorder() || onPressed())) return null;
       log.warn('pintasan global Layar Privasi sudah dipakai aplikasi lain', { accelerator });
       return 'conflict';
     } catch (err) {

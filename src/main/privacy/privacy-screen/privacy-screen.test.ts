@@ -63,6 +63,7 @@ function setup(chosen: SettingsPatch['privacyScreen'] = {}) {
         register: (accelerator, run) => accelerator !== TAKEN && onDesktop.set(accelerator, run).has(accelerator),
         unregister: (accelerator) => void onDesktop.delete(accelerator),
       },
+      isForRecorder: () => false,
       notifyUser: (message) => notices.push(message),
       lang,
       log,

@@ -2,6 +2,7 @@
 // service has the focus. One key press may arrive from both.
 import type { ShortcutCommand } from '../../../shared/bridge/ui-messages';
 import { searchHvChat, switchHvChatAccount, useHvChatShellStore } from '../../state/chat/hv-chat-shell-store';
+import { isTeamPanelOpen } from '../../state/live-resources/team-status';
 import { useAppStore } from '../../state/store/app-store';
 import { selectWorkspaceServices } from '../../state/store/selectors';
 import { lockNow } from '../actions/lock';
@@ -48,6 +49,7 @@ const isFirstCopy = createShortcutDeduper();
 function runFind() {
   if (useHvChatShellStore.getState().open) return searchHvChat();
   const state = useAppStore.getState();
+  if (isTeamPanelOpen()) return; // nobody sees the service below it
   if (state.activeId !== null && canFindInPage(state, state.activeId)) openFind();
 }
 
@@ -72,7 +74,7 @@ function runBehindDialogs(command: ShortcutCommand) {
       return service && activateService(service.id);
     }
     case 'reload-service':
-      return reloadActiveService();
+      return isTeamPanelOpen() ? undefined : reloadActiveService();
     case 'switch-workspace':
       return activateWorkspaceAt(command.index);
     case 'hvchat-account':
@@ -84,10 +86,14 @@ function runBehindDialogs(command: ShortcutCommand) {
   }
 }
 
+/** What is opened behind the sign-in page, say, would wait there and surprise whoever has just signed in. */
+const isBehindScreen = () => typeof document !== 'undefined' && document.querySelector('[data-screen]') !== null;
+
 export function runShortcut(command: ShortcutCommand, source: ShortcutSource = 'renderer') {
   noteInputModality('keyboard');
   // The core hears some keys before the page does, and so before a recorder in it.
   if (isRecordingShortcut() || useAppStore.getState().lock.locked || !isFirstCopy(command, source)) return;
+  if (command.kind !== 'lock' && isBehindScreen()) return;
   switch (command.kind) {
     case 'palette':
       return togglePalette();

@@ -14,7 +14,13 @@ const check = ({ key }: { key: string }) => {
 };
 
 function Recorder() {
-  const { problem, isRecording, toggle } = useRecordedShortcut({ value: 'F5', onChange, check, taken: 'ours' });
+  const { problem, isRecording, toggle } = useRecordedShortcut({
+    value: 'F5',
+    onChange,
+    check,
+    command: 'privacy-screen',
+    taken: 'ours',
+  });
   return (
     <button type="button" aria-label="record" onClick={toggle}>
       {isRecording ? 'recording' : 'at rest'} {problem}
@@ -49,5 +55,9 @@ test('goes on recording until a shortcut can be used; Escape keeps the old one, 
   await act(async () => core.push('shortcut', { kind: 'settings' }));
   assert.equal(screenText(), 'recording ours');
   await act(async () => core.push('shortcut', { kind: 'task-manager' })); // Shift+Escape
+  assert.deepEqual([screenText(), taken], ['at rest', ['F6']]);
+
+  await press('record');
+  await act(async () => core.push('shortcut', { kind: 'privacy-screen' })); // the present one
   assert.deepEqual([screenText(), taken], ['at rest', ['F6']]);
 });

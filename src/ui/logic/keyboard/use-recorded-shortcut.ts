@@ -1,6 +1,7 @@
 // Records a shortcut: the next one that is pressed and can be used. Escape keeps the old one.
 import { useEffect, useState } from 'react';
 import type { Platform } from '../../../shared/app/app-info';
+import type { ShortcutCommand } from '../../../shared/bridge/ui-messages';
 import { getBridge } from '../../state/bridge/bridge';
 import { useAppStore } from '../../state/store/app-store';
 import type { KeyPress } from './match-shortcut';
@@ -11,8 +12,10 @@ export type RecordedShortcutOptions<Problem> = {
   onChange: (accelerator: string) => void;
   /** What the pressed keys come to; null while only modifiers are down. */
   check: (press: KeyPress, platform: Platform) => Recorded<Problem> | null;
-  /** What is wrong with a key of the application's own. */
-  taken?: Problem;
+  /** What the shortcut does: whoever presses the present one keeps it. */
+  command: ShortcutCommand['kind'];
+  /** What is wrong with another key of the application's own. */
+  taken: Problem;
 };
 type Recorded<Problem> = { accelerator: string } | { problem: Problem };
 
@@ -21,7 +24,13 @@ const isEscape = ({ code, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
   code === 'Escape' && !ctrlKey && !altKey && !metaKey;
 
 /** `check` and `taken` must stay the same. */
-export function useRecordedShortcut<Problem>({ value, onChange, check, taken }: RecordedShortcutOptions<Problem>) {
+export function useRecordedShortcut<Problem>({
+  value,
+  onChange,
+  check,
+  command,
+  taken,
+}: RecordedShortcutOptions<Problem>) {
   const platform = useAppStore((state) => state.appInfo.platform);
   const [isRecording, setIsRecording] = useState(false);
   const [problem, setProblem] = useState<Problem | null>(null);
@@ -43,17 +52,18 @@ export function useRecordedShortcut<Problem>({ value, onChange, check, taken }: 
     }
     // The application's own keys never reach the page: the core tells of them instead. Shift+Escape is one of them.
     const endListening = getBridge().on('shortcut', ({ kind }) => {
-      if (kind === 'task-manager') record({ accelerator: value });
-      else if (taken !== undefined) setProblem(taken);
+      record(kind === 'task-manager' || kind === command ? { accelerator: value } : { problem: taken });
     });
     setRecordingShortcut(true);
+    getBridge().send('shortcut:recording', true);
     window.addEventListener('keydown', take, true);
     return () => {
       setRecordingShortcut(false);
+      getBridge().send('shortcut:recording', false);
       window.removeEventListener('keydown', take, true);
       endListening();
     };
-  }, [isRecording, platform, value, onChange, check, taken]);
+  }, [isRecording, platform, value, onChange, check, command, taken]);
 
   function toggle() {
     setProblem(null);

@@ -13,7 +13,13 @@ export type AcceleratorRecorderProps = { labelledBy: string; value: string; onCh
 
 export function AcceleratorRecorder({ labelledBy, value, onChange }: AcceleratorRecorderProps) {
   const { t } = useTranslator();
-  const recorder = useRecordedShortcut<Refusal>({ value, onChange, check: acceleratorFromKeyEvent, taken: 'taken' });
+  const recorder = useRecordedShortcut<Refusal>({
+    value,
+    onChange,
+    check: acceleratorFromKeyEvent,
+    command: 'toggle-window',
+    taken: 'taken',
+  });
   const { platform, problem } = recorder;
   const reasons = {
     needsModifier: platform === 'darwin' ? 'shortcutNeedsModifierMac' : 'shortcutNeedsModifier',

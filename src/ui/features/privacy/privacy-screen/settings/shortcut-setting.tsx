@@ -20,7 +20,7 @@ export type ShortcutSettingProps = { value: string; disabled: boolean; onChange:
 
 export function ShortcutSetting({ value, disabled, onChange }: ShortcutSettingProps) {
   const { t } = usePrivacyScreenTranslator();
-  const recorder = useRecordedShortcut({ value, onChange, check, taken: TAKEN });
+  const recorder = useRecordedShortcut({ value, onChange, check, command: 'privacy-screen', taken: TAKEN });
   const { platform, problem: refusal } = recorder;
   const isTaken = usePrivacyScreenStore(({ status }) => status?.shortcut.problem === 'conflict');
   const meta = platform === 'darwin' ? 'Cmd' : 'Super';
