@@ -2,6 +2,7 @@
 import { RadioGroup } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { cn } from './class-names';
+import { moveAtOnce } from './group-keys';
 
 export type RadioCardOption<Value extends string> = {
   value: Value;
@@ -36,6 +37,7 @@ export function RadioCards<Value extends string>({
     <RadioGroup.Root
       value={value}
       onValueChange={(next) => onChange(next as Value)}
+      onKeyDownCapture={(event) => moveAtOnce(event)?.click()}
       aria-label={ariaLabel}
       data-testid={testId}
       className={cn('grid gap-2', COLUMNS[columns])}

@@ -2,6 +2,7 @@
 import { ToggleGroup } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { cn } from './class-names';
+import { moveAtOnce } from './group-keys';
 
 export type SegmentedControlProps<Value extends string> = {
   value: Value;
@@ -27,6 +28,7 @@ export function SegmentedControl<Value extends string>({
       value={value}
       // Pressing the chosen segment again reports an empty value; something is always chosen here.
       onValueChange={(next) => next && onChange(next as Value)}
+      onKeyDownCapture={moveAtOnce}
       aria-label={label}
       className={cn(
         'no-drag inline-flex shrink-0 gap-0.5 rounded-md border border-line bg-sunken p-0.5 text-muted',

@@ -10,6 +10,7 @@ import {
 import type { SettingsSection } from '../../logic/settings-focus/settings-sections';
 import { settingsAnchorLocation, settingsTabsOf } from '../../logic/settings-focus/settings-tabs';
 import { useTranslator } from '../../texts/ui-translator';
+import { moveAtOnce } from '../controls/group-keys';
 import { closeInfoTips } from '../controls/info-tip';
 import { AttentionDot } from './attention-dot';
 import type { AttentionTone } from './section-screen';
@@ -59,6 +60,7 @@ export function SettingsSubTabs({ section, panels, attention = {} }: SettingsSub
         <div ref={scroller} className="settings-tab-scroller no-scrollbar overflow-x-auto">
           <Tabs.List
             aria-label={t(`settings.tabs.${section}`)}
+            onKeyDownCapture={moveAtOnce}
             className="settings-tab-strip relative flex w-max gap-0.5 rounded-lg border border-line bg-sunken p-0.75 before:transition-[left,width] before:duration-260 before:ease-out reduced:before:transition-none"
           >
             {offered.map((tab) => {

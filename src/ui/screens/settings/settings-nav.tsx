@@ -2,6 +2,7 @@
 import { Tabs } from 'radix-ui';
 import { useEffect, useRef } from 'react';
 import { cn } from '../../kit/controls/class-names';
+import { moveAtOnce } from '../../kit/controls/group-keys';
 import { Tooltip } from '../../kit/controls/tooltip';
 import { AttentionDot } from '../../kit/settings-pages/attention-dot';
 import { type LoadedSection, useSections } from '../../kit/settings-pages/sections';
@@ -49,6 +50,7 @@ export function SettingsNav({ isCompact, isHidden }: { isCompact: boolean; isHid
   return (
     <Tabs.List
       ref={list}
+      onKeyDownCapture={moveAtOnce}
       aria-label={t('settings.title')}
       hidden={isHidden}
       className="flex flex-col gap-px not-[[hidden]]:flex"

@@ -102,3 +102,19 @@ test('the search leads to a setting, and Escape goes back step by step', async (
     .poll(() => page.evaluate(() => document.activeElement?.getAttribute('data-testid')))
     .toBe('sidebar-settings');
 });
+
+test('each quick press of an arrow key counts, also while the page is busy', async () => {
+  const { page, open } = trial;
+  await open('scene=home&lang=en');
+  await page.getByTestId('sidebar-settings').click();
+  const list = sheet().getByRole('tablist').first();
+  await list.getByRole('tab', { name: 'General' }).click();
+  await page.evaluate(() => {
+    setTimeout(() => {
+      for (const end = performance.now() + 1_000; performance.now() < end; );
+    }, 50);
+  });
+  await page.waitForTimeout(200);
+  await Promise.all([1, 2, 3].map(() => page.keyboard.press('ArrowDown')));
+  await list.getByRole('tab', { name: 'Calls & devices', selected: true }).waitFor();
+});

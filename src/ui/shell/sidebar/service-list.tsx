@@ -18,13 +18,13 @@ import { useListedServices } from './use-listed-services';
 const tileOf = (list: Element | null, id: string) =>
   list?.querySelector<HTMLElement>(`[data-service-id="${CSS.escape(id)}"]`) ?? null;
 
-/** However a service was opened, its tile comes into view. */
-function useScrollActiveIntoView(list: RefObject<HTMLElement | null>, activeId: string | null) {
+/** However a service was opened, its tile comes into view. That of another workspace is listed only a moment later. */
+function useScrollActiveIntoView(list: RefObject<HTMLElement | null>, listedActiveId: string | undefined) {
   useEffect(() => {
-    if (activeId === null) return;
+    if (listedActiveId === undefined) return;
     const behavior = prefersReducedMotion() ? 'instant' : 'smooth';
-    tileOf(list.current, activeId)?.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior });
-  }, [list, activeId]);
+    tileOf(list.current, listedActiveId)?.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior });
+  }, [list, listedActiveId]);
 }
 
 export function ServiceList({ metrics }: { metrics: SidebarMetrics }) {
@@ -37,7 +37,10 @@ export function ServiceList({ metrics }: { metrics: SidebarMetrics }) {
   const list = useRef<HTMLDivElement>(null);
   const hintId = useId();
   const tabStop = resolveTabStop(ids, focusId, activeId);
-  useScrollActiveIntoView(list, activeId);
+  useScrollActiveIntoView(
+    list,
+    ids.find((id) => id === activeId),
+  );
 
   function move({ id, name }: ServiceInstance, place: number, step: Step) {
     if (!services[place + step] || !moveServiceStep(id, step)) return;

@@ -3,6 +3,7 @@
 import type { TeamPinResult } from '../../../shared/sharing/team-contract';
 import { getBridge } from '../bridge/bridge';
 import { cleanErrorText } from '../bridge/error-text';
+import { useAppStore } from '../store/app-store';
 import { keepUnchanged } from './keep-unchanged';
 import { createAskedResource } from './live-resource';
 import { sanitizeTeamStatus, type TeamMembership, type TeamStatus } from './team-status-record';
@@ -39,6 +40,12 @@ export const useTeamOwnerActive = () =>
 export function isTeamPanelOpen(): boolean {
   const { data } = teamStatusResource.get();
   return !!data?.available && data.panel !== null;
+}
+
+/** The service that the person has before them, if any: an open team panel lies over the active one. */
+export function useServiceInFront(): string | null {
+  const activeId = useAppStore((state) => state.activeId);
+  return useTeamPanel() ? null : activeId;
 }
 
 type Outcome = { ok: true } | { ok: false; detail: string };

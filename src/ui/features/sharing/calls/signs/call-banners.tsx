@@ -6,7 +6,7 @@ import { InlineBanner } from '../../../../kit/controls/inline-banner';
 import { Spinner } from '../../../../kit/controls/spinner';
 import { useRunning } from '../../../../kit/controls/use-running';
 import { useCalls } from '../../../../state/live-resources/calls-status';
-import { useAppStore } from '../../../../state/store/app-store';
+import { useServiceInFront } from '../../../../state/live-resources/team-status';
 import { useCallsTranslator } from '../calls-translator';
 import { callServiceName, openCall } from '../open-call';
 import { CallsAnnouncer } from './calls-announcer';
@@ -17,9 +17,9 @@ const MAX_BANNERS = 2;
 export function CallsBannerRegion() {
   const { t, tp } = useCallsTranslator();
   const calls = useCalls();
-  const activeId = useAppStore((state) => state.activeId);
+  const serviceInFront = useServiceInFront();
   const dismissed = callsBannerStore((state) => state.dismissed);
-  const shown = bannerCalls(calls, activeId, dismissed);
+  const shown = bannerCalls(calls, serviceInFront, dismissed);
   return (
     <>
       <CallsAnnouncer calls={calls} />

@@ -17,8 +17,8 @@ export const dismissCallBanner = (id: string) =>
 export const isRinging = ({ state }: CallView) => state === 'ringing';
 
 /** Whoever looks at the service sees it ring there. */
-export const bannerCalls = (calls: readonly CallView[], activeId: string | null, dismissed: readonly string[]) =>
-  calls.filter((call) => isRinging(call) && call.instanceId !== activeId && !dismissed.includes(call.id));
+export const bannerCalls = (calls: readonly CallView[], serviceInFront: string | null, dismissed: readonly string[]) =>
+  calls.filter((call) => isRinging(call) && call.instanceId !== serviceInFront && !dismissed.includes(call.id));
 
 const TITLES = {
   video: 'banner.incomingVideo',
