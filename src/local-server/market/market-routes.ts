@@ -5,6 +5,7 @@ import {
   MARKET_INTERVALS,
   MARKET_PATH,
   MARKET_QUOTES,
+  MARKET_SAMPLES,
   type MarketSnapshot,
   MarketSymbolSchema,
 } from '../../shared/privacy/market';
@@ -36,7 +37,7 @@ export function serveMarket(routes: Routes, { clock, logins }: { clock: Clock; l
     const asset = (symbol: string) => sampleAsset(symbol, quote, nowMs);
     return call.json({
       updated_at: isoTime(nowMs),
-      source: 'samples',
+      source: MARKET_SAMPLES,
       attribution: { name: 'Sample prices', url: 'https://example.com/' },
       stale: false,
       quote,

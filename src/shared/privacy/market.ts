@@ -6,6 +6,8 @@ import { matching } from '../base/schema-rules';
 export const MARKET_PATH = '/v1/desktop/market';
 export const MARKET_QUOTES = ['IDR', 'USDT'] as const;
 export const MARKET_INTERVALS = ['15m', '1h', '4h', '1d'] as const;
+/** The `source` of prices that are made up. */
+export const MARKET_SAMPLES = 'samples';
 export type MarketQuote = (typeof MARKET_QUOTES)[number];
 export type MarketInterval = (typeof MARKET_INTERVALS)[number];
 

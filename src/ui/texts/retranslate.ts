@@ -2,7 +2,7 @@
 // values that filled it. A text that could mean two things stays as it is.
 import type { Lang } from '../../shared/base/language';
 import { dictionaryOf } from './dictionaries';
-import { interpolate, isPluralEntry, localeOf, lookupKey, type TextValues } from './translator';
+import { interpolate, isPluralEntry, keepPathTogether, localeOf, lookupKey, type TextValues } from './translator';
 
 // Below this many letters a pattern would fit texts it never made.
 const MIN_LITERAL_LENGTH = 6;
@@ -36,7 +36,7 @@ function addText(index: ReverseIndex, source: Source, text: string) {
 function addTree(index: ReverseIndex, tree: object, path = '') {
   for (const [name, value] of Object.entries(tree)) {
     const key = path === '' ? name : `${path}.${name}`;
-    if (typeof value === 'string') addText(index, { key, form: 'text' }, value);
+    if (typeof value === 'string') addText(index, { key, form: 'text' }, keepPathTogether(value));
     else if (isPluralEntry(value)) {
       addText(index, { key, form: 'one' }, value.one);
       addText(index, { key, form: 'other' }, value.other);

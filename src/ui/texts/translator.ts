@@ -47,13 +47,17 @@ export const isPluralEntry = (value: unknown): value is PluralEntry => {
   return typeof one === 'string' && typeof other === 'string' && Object.keys(value).length === 2;
 };
 
+/** A line may break after the sign in "Settings › Privacy", never before it. */
+export const keepPathTogether = (text: string) => text.replace(/ (?=[›→] )/g, '\u00a0');
+
 export function lookupKey(tree: object, key: string): string | PluralEntry | undefined {
   let value: unknown = tree;
   for (const name of key.split('.')) {
     if (typeof value !== 'object' || value === null || isPluralEntry(value) || !Object.hasOwn(value, name)) return;
     value = (value as Record<string, unknown>)[name];
   }
-  return typeof value === 'string' || isPluralEntry(value) ? value : undefined;
+  if (typeof value === 'string') return keepPathTogether(value);
+  return isPluralEntry(value) ? value : undefined;
 }
 
 /** A placeholder without a value stays as it is written. */

@@ -1,6 +1,6 @@
 // One toast, as wide as there is room for.
 import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from 'lucide-react';
-import { type FocusEvent, type PointerEvent, useEffect } from 'react';
+import { type FocusEvent, type PointerEvent, useEffect, useState } from 'react';
 import { dismissToast, pauseToasts, type Toast, type ToastKind, useToastStore } from '../../logic/toasts/toast-queue';
 import { useOverlayState } from '../../logic/view-host/overlay';
 import { retranslateToast } from '../../texts/retranslate';
@@ -46,6 +46,12 @@ export function ToastView({ item, more, placement, mode, leaving = false }: Toas
   const isPaused = useToastStore((state) => state.paused);
   const isUnderDialog = useOverlayState((overlay) => overlay.mode === 'blur') && placement === 'titlebar';
   const whole = description ? `${title} — ${description}` : title;
+
+  // A description that would be cut on a line of its own flows on behind the title instead.
+  const [isTooLong, setIsTooLong] = useState(false);
+  const measure = (line: HTMLElement | null) => {
+    if (line && line.scrollWidth > line.clientWidth) setIsTooLong(true);
+  };
 
   useEffect(() => () => pauseToasts(false), []);
 
@@ -96,7 +102,7 @@ export function ToastView({ item, more, placement, mode, leaving = false }: Toas
   }
 
   const isTitleBar = placement === 'titlebar';
-  const hasOwnLine = mode === 'full' && !isTitleBar && description !== undefined;
+  const hasOwnLine = mode === 'full' && !isTitleBar && description !== undefined && !isTooLong;
   const hasTimer = item.duration > 0 && item.kind !== 'progress';
   return (
     <section
@@ -118,14 +124,18 @@ export function ToastView({ item, more, placement, mode, leaving = false }: Toas
           <p
             className={cn(
               'font-medium text-foreground',
-              isTitleBar ? 'text-micro leading-[14px]' : 'text-caption leading-4',
-              hasOwnLine || mode === 'compact' ? 'truncate' : 'line-clamp-2',
+              isTitleBar || (description && !hasOwnLine) ? 'text-micro leading-[14px]' : 'text-caption leading-4',
+              hasOwnLine ? 'truncate' : 'line-clamp-2',
             )}
           >
             {title}
             {description && !hasOwnLine && <span className="font-normal text-muted"> · {description}</span>}
           </p>
-          {hasOwnLine && <p className="truncate text-micro text-muted leading-3.5">{description}</p>}
+          {hasOwnLine && (
+            <p ref={measure} className="truncate text-micro text-muted leading-3.5">
+              {description}
+            </p>
+          )}
         </div>
       </Tooltip>
       {item.action && (

@@ -5,6 +5,7 @@ import { UpdatePill } from '../../features/online/updates/update-pill';
 import { CallsTitlebarChip } from '../../features/sharing/calls/signs/calls-titlebar-chip';
 import { LiveViewTitlebarChip } from '../../features/sharing/live-view/signs/title-bar-chip';
 import { ShareTitlebarItem } from '../../features/sharing/screen-share/signs/share-titlebar-menu';
+import { cn } from '../../kit/controls/class-names';
 import { FeaturePieces } from '../../kit/controls/feature-pieces';
 import { Wordmark } from '../../kit/icons/wordmark';
 import { TitleBarToastSlot, useHasTitleBarToast } from '../../kit/toasts/title-bar-toast';
@@ -33,7 +34,12 @@ export function TitleBar({ mode }: { mode: TitleBarMode }) {
     <header
       data-testid="title-bar"
       data-mode={mode}
-      className="drag grid h-titlebar shrink-0 grid-cols-[minmax(max-content,1fr)_minmax(160px,380px)_minmax(max-content,1fr)] grid-rows-[100%] items-center-safe gap-3"
+      className={cn(
+        'drag grid h-titlebar shrink-0 grid-rows-[100%] items-center-safe gap-3',
+        hasToast
+          ? 'grid-cols-[minmax(max-content,1fr)_minmax(160px,600px)_minmax(max-content,1fr)]'
+          : 'grid-cols-[minmax(max-content,1fr)_minmax(160px,380px)_minmax(max-content,1fr)]',
+      )}
       style={{ paddingLeft: insets.left, paddingRight: insets.right }}
     >
       <div className="flex min-w-0 items-center pl-1">

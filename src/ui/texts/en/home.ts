@@ -7,7 +7,7 @@ export const home: typeof twin = {
     afternoon: 'Good afternoon',
     evening: 'Good evening',
   },
-  unreadLabel: { one: 'unread message', other: 'unread messages' },
+  unreadLabel: { one: 'unread', other: 'unread' },
   unreadAcross: { one: 'across {count} service', other: 'across {count} services' },
   allCaughtUp: 'All caught up',
   allCaughtUpBody: 'Nothing is waiting for you. Enjoy your day.',

@@ -231,7 +231,7 @@ export const liveview: typeof twin = {
     title: 'Security',
     pin: 'Every session needs a PIN only this PC knows; 5 wrong PINs = locked for 15 minutes.',
     e2e: 'Video and input are end-to-end encrypted; our servers can’t see or record them.',
-    indicator: 'While a session runs, a banner and notification with an End button always show on this PC.',
+    indicator: 'While a session runs, a banner with an End button and a notification always show on this PC.',
     code: 'Compare the session code in the banner with the browser’s code to verify the link.',
     info: 'Control sessions also have a Pause web control button in the banner: input from the web stops without ending the session.',
   },

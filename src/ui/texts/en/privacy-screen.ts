@@ -68,6 +68,7 @@ export const privacyScreen: typeof twin = {
     noLosers: 'No assets are down',
     source: 'Data: {name}',
     sourceLink: 'Open the {name} data provider website',
+    samples: 'Sample prices',
     disclaimer: 'Price information is not investment advice.',
     marketBreadth: '{up} up · {down} down',
     loading: 'Loading market data…',

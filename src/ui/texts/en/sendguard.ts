@@ -84,6 +84,8 @@ export const sendguard: typeof twin = {
       body: 'Sending to numbers that have never chatted with you is the pattern WhatsApp bans most often. At most {n} new contacts per day.',
       check: 'I only message people who asked to be contacted.',
     },
+    /** Beside the text that is accepted, which has a version. */
+    assistantLimit: 'Of these messages, the AI Assistant sends at most {limit} per minute.',
     service: 'Service: {name}',
     recorded: 'Consent recorded',
     offline: 'Consent cannot be recorded yet. Try again when you are online.',

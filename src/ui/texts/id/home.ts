@@ -7,7 +7,7 @@ export const home = {
     evening: 'Selamat malam',
   },
   /** Stands below the number. */
-  unreadLabel: { one: 'pesan belum dibaca', other: 'pesan belum dibaca' },
+  unreadLabel: { one: 'belum dibaca', other: 'belum dibaca' },
   unreadAcross: { one: 'di {count} layanan', other: 'di {count} layanan' },
   allCaughtUp: 'Semua sudah terbaca',
   allCaughtUpBody: 'Tidak ada pesan yang menunggu. Selamat menikmati hari Anda.',

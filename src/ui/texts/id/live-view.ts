@@ -230,7 +230,7 @@ export const liveview = {
     title: 'Keamanan',
     pin: 'Setiap sesi wajib PIN yang hanya diketahui PC ini; salah 5 kali = dikunci 15 menit.',
     e2e: 'Video dan input terenkripsi ujung-ke-ujung; server kami tidak melihat atau merekamnya.',
-    indicator: 'Selama sesi berjalan, banner dan notifikasi dengan tombol Akhiri selalu tampil di PC ini.',
+    indicator: 'Selama sesi berjalan, banner dengan tombol Akhiri dan notifikasi selalu tampil di PC ini.',
     code: 'Cocokkan kode sesi di banner dengan kode di browser untuk memastikan sambungannya.',
     info: 'Sesi kendali juga punya tombol Jeda kendali web di banner: input dari web berhenti tanpa mengakhiri sesi.',
   },

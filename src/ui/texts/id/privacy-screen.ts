@@ -67,6 +67,7 @@ export const privacyScreen = {
     noLosers: 'Tidak ada aset yang turun',
     source: 'Data: {name}',
     sourceLink: 'Buka situs penyedia data {name}',
+    samples: 'Harga contoh',
     disclaimer: 'Informasi harga bukan saran investasi.',
     marketBreadth: '{up} naik · {down} turun',
     loading: 'Memuat data pasar…',

@@ -84,6 +84,8 @@ export const sendguard = {
       body: 'Mengirim ke nomor yang belum pernah chat dengan Anda adalah pola yang paling sering diblokir WhatsApp. Maksimal {n} kontak baru per hari.',
       check: 'Saya hanya mengirim ke orang yang meminta dihubungi.',
     },
+    /** Di samping teks yang disetujui, yang punya versi. */
+    assistantLimit: 'Dari pesan itu, Asisten AI mengirim paling banyak {limit} per menit.',
     service: 'Layanan: {name}',
     recorded: 'Persetujuan dicatat',
     offline: 'Persetujuan belum bisa dicatat. Coba lagi saat online.',

@@ -15,8 +15,13 @@ export const IconTile = ({ children }: { children: ReactNode }) => (
   </span>
 );
 
-export function ProfileState({ state }: Pick<NetworkProfileStatus, 'state'>) {
+/** While nothing uses the profile, only its last test tells how it is. */
+const resolveState = ({ state, lastTest }: NetworkProfileStatus) =>
+  state === 'idle' && lastTest?.ok === false ? 'error' : state;
+
+export function ProfileState({ status }: { status: NetworkProfileStatus | undefined }) {
   const { t } = useTranslator();
+  const state = status ? resolveState(status) : 'idle';
   return (
     <span className="flex items-center gap-1.5">
       <StatusDot tone={PROFILE_STATE_TONES[state]} pulse={state === 'starting'} />

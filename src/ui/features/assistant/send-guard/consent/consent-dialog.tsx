@@ -1,7 +1,7 @@
 // Shows a risk, and records that the user has accepted it.
 import { TriangleAlert } from 'lucide-react';
 import { useId, useState } from 'react';
-import { CONSENT_TEXT_VERSIONS } from '../../../../../shared/assistant/automation-policy';
+import { CONSENT_TEXT_VERSIONS, WHATSAPP_POLICY_DEFAULTS } from '../../../../../shared/assistant/automation-policy';
 import type { ConsentResult } from '../../../../../shared/assistant/send-guard-status';
 import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
@@ -42,7 +42,7 @@ export function ConsentDialog({ request, isOpen }: { request: ConsentRequest; is
   const cancelLabel = useTranslator().t('common.cancel');
   const name = useAppStore(({ services }) => services.find(({ id }) => id === instanceId)?.name);
   // The figures must not change while the user reads them.
-  const [policy] = useState(() => sendGuardResource.get().data?.policy);
+  const [policy] = useState(() => sendGuardResource.get().data?.policy ?? WHATSAPP_POLICY_DEFAULTS);
   const [isTicked, setIsTicked] = useState(false);
   const [failure, setFailure] = useState<Failure | null>(null);
   const [running, run] = useRunning<'accept'>();
@@ -80,6 +80,9 @@ export function ConsentDialog({ request, isOpen }: { request: ConsentRequest; is
       </DialogHeader>
       <DialogBody className="flex flex-col gap-4">
         <DialogDescription className="mt-0 text-foreground">{texts.body}</DialogDescription>
+        {kind === 'wa_send_risk' && (
+          <p className="text-body-sm text-muted">{t('consent.assistantLimit', { limit: policy.ai_per_minute })}</p>
+        )}
         <label
           htmlFor={boxId}
           className="flex items-start gap-3 rounded-lg border border-line bg-sunken p-3.5 text-body-sm"

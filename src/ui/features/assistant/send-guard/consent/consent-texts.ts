@@ -1,18 +1,10 @@
 // The text that the user accepts, and the digest that proves which one it was.
-import {
-  type ConsentKind,
-  WHATSAPP_POLICY_DEFAULTS,
-  type WhatsAppPolicy,
-} from '../../../../../shared/assistant/automation-policy';
+import type { ConsentKind, WhatsAppPolicy } from '../../../../../shared/assistant/automation-policy';
 import type { SendGuardTranslator } from '../guard-status';
 
 export type ConsentTexts = { readonly title: string; readonly body: string; readonly check: string };
 
-export function consentTexts(
-  kind: ConsentKind,
-  { t }: SendGuardTranslator,
-  policy: WhatsAppPolicy = WHATSAPP_POLICY_DEFAULTS,
-): ConsentTexts {
+export function consentTexts(kind: ConsentKind, { t }: SendGuardTranslator, policy: WhatsAppPolicy): ConsentTexts {
   const group = kind === 'wa_send_risk' ? 'consent.sendRisk' : 'consent.newContacts';
   const figures = {
     perMinute: policy.total_per_minute,

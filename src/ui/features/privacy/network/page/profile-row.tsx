@@ -40,6 +40,7 @@ export function ProfileRow({ profile, justCreated, onDismissCreated, onEdit, onA
   const status = useAppStore(({ networkStatuses }) => networkStatuses[id]);
   const { users, isDefault } = useProfileUsers(id);
   const test = useConnectionTest();
+  const hasFailed = test.outcome ? !test.outcome.ok || !test.outcome.value.ok : status?.lastTest?.ok === false;
   const startTest = () => void test.run(() => testNetworkProfile(id));
 
   return (
@@ -57,7 +58,7 @@ export function ProfileRow({ profile, justCreated, onDismissCreated, onEdit, onA
           </div>
           <p className="select-text truncate font-mono text-caption text-muted">{endpointText(profile) || '—'}</p>
           <div className="mt-1 flex flex-wrap items-center gap-x-3 gap-y-1 text-caption text-muted">
-            <ProfileState state={status?.state ?? 'idle'} />
+            <ProfileState status={status} />
             <ProfileUsersLine users={users} />
             {status?.tunnel && <TunnelStatusLine {...status.tunnel} />}
           </div>
@@ -91,7 +92,7 @@ export function ProfileRow({ profile, justCreated, onDismissCreated, onEdit, onA
           </OverflowMenu>
         </div>
       </div>
-      {justCreated && (
+      {justCreated && !hasFailed && (
         <Callout
           tone="success"
           title={t('network.assign.createdTitle', { name })}

@@ -32,7 +32,7 @@ function ThroughProfile({ profile }: { profile: NetworkProfile }) {
           </p>
           <p className="flex flex-wrap gap-x-3 text-caption text-muted">
             <span className="truncate font-mono">{endpointText(profile) || proxyTypeLabel(profile.type)}</span>
-            {status && <ProfileState state={status.state} />}
+            {status && <ProfileState status={status} />}
           </p>
         </div>
         <TestButton

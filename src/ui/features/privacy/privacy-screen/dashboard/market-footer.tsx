@@ -1,6 +1,6 @@
 // Where the prices come from, and how many of them rose and fell.
 import { ExternalLink } from 'lucide-react';
-import type { MarketSnapshot } from '../../../../../shared/privacy/market';
+import { MARKET_SAMPLES, type MarketSnapshot } from '../../../../../shared/privacy/market';
 import { getBridge } from '../../../../state/bridge/bridge';
 import { usePrivacyScreenTranslator } from '../privacy-screen-translator';
 import { Shimmer } from './placeholders';
@@ -17,16 +17,17 @@ export function MarketFooter({ snapshot }: { snapshot: MarketSnapshot | null }) 
   const tickers = snapshot?.tickers ?? [];
   const { gainers, losers } = topMovers(tickers, tickers.length);
   const source = snapshot?.attribution;
+  const name = snapshot?.source === MARKET_SAMPLES ? t('market.samples') : (source?.name ?? '');
   return (
     <footer className="flex h-8 shrink-0 items-center gap-4 whitespace-nowrap border-line border-t px-4 text-micro text-subtle">
       {source ? (
         <button
           type="button"
-          aria-label={t('market.sourceLink', { name: source.name })}
+          aria-label={t('market.sourceLink', { name })}
           className="flex items-center gap-1 rounded-xs text-muted hover:underline"
           onClick={() => openQuietly(source.url)}
         >
-          {t('market.source', { name: source.name })}
+          {t('market.source', { name })}
           <ExternalLink aria-hidden className="size-3" />
         </button>
       ) : (

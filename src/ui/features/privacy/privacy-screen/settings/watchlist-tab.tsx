@@ -93,6 +93,7 @@ function WatchlistEditor({ symbols }: { symbols: readonly string[] }) {
           {t(`settings.${problem}`, { symbol: wanted, max: MAX_WATCHLIST })}
         </p>
       )}
+      {isFull && <p className="text-caption text-muted">{t('settings.watchlistFull', { max: MAX_WATCHLIST })}</p>}
     </div>
   );
 }
