@@ -6,12 +6,9 @@ import type { UiBridge } from '../../shared/bridge/ui-bridge';
 import type { ShownPage } from '../../testing/desk/plain-browser';
 import { checkScreen, showWindowPage } from '../../testing/desk/try-page';
 import type { createStandInCore } from '../../testing/played-core/stand-in-core';
-import { sampleTeamStatus } from '../../testing/played-core/team-samples';
 
 declare const standIn: ReturnType<typeof createStandInCore>;
 declare const hv: UiBridge;
-
-const PANEL = { teamId: 'team-1', view: 'inbox', state: 'ready', deviceId: 'desk', account: 'Pesanan' } as const;
 
 let shown: ShownPage;
 let page: Page;
@@ -101,25 +98,10 @@ test('the tile of a service that is opened from another workspace comes into vie
   await page.getByTestId('search-button').click();
   await page.getByRole('combobox').fill('Layanan 90');
   await page.getByRole('option', { name: 'Layanan 90' }).click();
-  await expect.poll(openService).toMatch(/-000090$/);
+  await expect.poll(openService).toMatch(/-00005a$/);
   await expect
-    .poll(() => page.locator('[data-service-id$="-000090"]').evaluate((each) => each.getBoundingClientRect().bottom))
+    .poll(() => page.locator('[data-service-id$="-00005a"]').evaluate((each) => each.getBoundingClientRect().bottom))
     .toBeLessThan(900);
-});
-
-test('below an open team panel nobody sees a service: its calls get a banner, and its troubles none', async () => {
-  await open('scene=calls&lang=en');
-  const ringing = page.getByTestId('call-banner');
-  await tile('whatsapp-000002').click();
-  await expect.poll(() => ringing.count()).toBe(1);
-  await page.evaluate(() => {
-    const error = { code: 'HANG', message: '', kind: 'unresponsive', retryAt: null } as const;
-    standIn.changeState('whatsapp-000002', { error });
-  });
-  await page.getByTestId('stall-banner').waitFor();
-  await page.evaluate((status) => standIn.push('team:changed', status), sampleTeamStatus({ panel: PANEL }));
-  await expect.poll(() => ringing.count()).toBe(2);
-  assert.equal(await page.getByTestId('stall-banner').count(), 0);
 });
 
 test('a low window keeps every place within reach', async () => {

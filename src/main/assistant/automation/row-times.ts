@@ -7,6 +7,9 @@ const MINUTE_MS = 60_000;
 const DAY_MS = 86_400_000;
 const NUMERIC_DATE = /^\d+([/.-])\d+\1\d+$/;
 
+/** While a long list is read, its rows are worked out again and again. */
+let latestNames = { today: '', dates: new Map<string, string>() };
+
 const isoDate = (utcMs: number) => new Date(utcMs).toISOString().slice(0, 10);
 
 /**
@@ -21,7 +24,8 @@ export function rowTimesOf(
   const tzOffsetMin = clock?.tzOffsetMin ?? new Date(now).getTimezoneOffset();
   const dateInPage = (at: number) => isoDate(at - tzOffsetMin * MINUTE_MS);
   const today = dateInPage(now);
-  const named = datesByName(today);
+  if (latestNames.today !== today) latestNames = { today, dates: datesByName(today) };
+  const named = latestNames.dates;
   const rows = shown.map((text) => ({ text: text ?? '', isDate: NUMERIC_DATE.test(text ?? '') }));
   const stamps = rows.map(({ text, isDate }) => (isDate ? `0:00, ${text}` : `${text}, ${today}`));
   const exact = exactTimesOf(stamps, now, { dateHint: null, langHint: null, ...clock, tzOffsetMin });

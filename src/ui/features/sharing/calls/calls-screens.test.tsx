@@ -4,8 +4,10 @@ import { expect, test } from 'vitest';
 import type { CallView } from '../../../../shared/sharing/call-status';
 import { hasButton, press, screenText, showScreen } from '../../../../testing/fixtures/shown-screen';
 import { sampleCall } from '../../../../testing/played-core/call-samples';
+import { sampleTeamStatus } from '../../../../testing/played-core/team-samples';
 import { newestToast, useToastStore } from '../../../logic/toasts/toast-queue';
 import { callsResource } from '../../../state/live-resources/calls-status';
+import { teamStatusResource } from '../../../state/live-resources/team-status';
 import { useAppStore } from '../../../state/store/app-store';
 import { getCallsTranslator } from './calls-translator';
 import {
@@ -31,6 +33,10 @@ test('banners for calls elsewhere; each is announced once, and hidden for good',
   expect(screenText()).toBe('Incoming voice call · Service 1Open');
   await act(async () => useAppStore.setState({ activeId: 'service-1' }));
   expect(screenText()).toBe('');
+  const panel = { teamId: 'Toko', view: 'inbox', state: 'ready', deviceId: 'desk', account: 'Pesanan' } as const;
+  await act(async () => teamStatusResource.set(sampleTeamStatus({ panel }))); // lies over the service
+  expect(screenText()).toBe('Incoming voice call · Service 1Open');
+  await act(async () => teamStatusResource.set(sampleTeamStatus()));
 
   await setCalls(rings(1), rings(2, { caller: 'Ana' }), rings(3), rings(4, { kind: 'video' }));
   expect(screenText()).toMatch(/^Incoming call in Service 2 from Ana.*Service 2 · Ana.*Service 3.*\+1 more call$/);
