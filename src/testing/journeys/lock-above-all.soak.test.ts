@@ -18,10 +18,7 @@ beforeAll(async () => {
   await until(() => hasPixels(LOCK_ON_LOGO, 100), 'the PIN pad');
   await typePin();
   await pc.shows('chat');
-  await until(async () => {
-    await askPage('F7');
-    return pc.loads.includes('song');
-  }, 'the song');
+  await untilOpen({ open: () => askPage('F7'), isThere: () => pc.loads.includes('song') }, 'the song');
   bus = await pc.app.desktop.connect();
 });
 afterAll(() => pc?.stop());
@@ -33,11 +30,18 @@ const CALENDAR = 0x3b3b3b;
 
 const press = (...keys: string[]) => pc.app.xdotool('key', ...keys);
 const typePin = () => pc.app.xdotool('type', '--delay', 80, PIN);
-/** A click that comes before the page's first frame misses it, so the page may have to be asked again. */
-const askPage = (key: string) => pc.app.xdotool('mousemove', 700, 500, 'click', 1, 'key', key, 'sleep', 3);
+const askPage = (key: string) => pc.app.xdotool('mousemove', 700, 500, 'click', 1, 'key', key);
 const hasWindow = (name: string) =>
   pc.app.xdotool('search', '--onlyvisible', '--name', name).then(Boolean, () => false);
 const hasPixels = (color: number, atLeast: number) => pc.screen.count(color).then((pixels) => pixels > atLeast);
+
+type Thing = { open: () => Promise<unknown>; isThere: () => boolean | Promise<boolean> };
+/** A click that comes before the page's first frame misses it, so the page may have to be asked again. */
+const untilOpen = ({ open, isThere }: Thing, name: string) =>
+  until(async () => {
+    await open();
+    return until(isThere, name, 3_000).catch(() => false);
+  }, name);
 
 /** Of the desktop's media controls: a song is playing all the time. */
 async function listPlayers() {
@@ -84,7 +88,7 @@ const roads: Record<string, { hide: () => unknown; comeBack: () => unknown }> = 
   'the privacy key': {
     hide: () => press('ctrl+grave'),
     async comeBack() {
-      await press('ctrl+grave');
+      await pc.app.xdotool('sleep', 0.5, 'key', 'ctrl+grave'); // any sooner, it would count as the same press
       await typePin();
     },
   },
@@ -93,10 +97,8 @@ const roads: Record<string, { hide: () => unknown; comeBack: () => unknown }> = 
 for (const [thing, { key = '', open = () => askPage(key), isThere }] of Object.entries(things)) {
   for (const [road, { hide, comeBack }] of Object.entries(roads)) {
     test(`${thing} goes at ${road}`, async () => {
-      await until(async () => {
-        await open();
-        return isThere();
-      }, thing);
+      await untilOpen({ open, isThere }, thing);
+      await pc.app.xdotool('sleep', 1); // nobody presses a key before they have seen it
       await hide();
       await pc.hides('chat');
       await until(async () => !(await isThere()), `the end of ${thing}`);

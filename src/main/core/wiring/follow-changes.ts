@@ -131,6 +131,7 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
     lock.onChange(dialogGate.changed), // also when the first listener fails
     privacyScreen.onChange(views.refreshGates),
     privacyScreen.onChange(dialogGate.changed),
+    privacyScreen.onExitRequested(views.waitForWindow), // the PIN may be typed before the page asks for it
     onHiding({ lock, privacyScreen }, () => {
       host.closeAbovePages(); // it shows what the page holds, and still acts on it
       host.setTooltip(null);
