@@ -5,13 +5,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { ACTIVITY_MAX } from '../../main/assistant/activity/activity-store';
 import { JOURNAL_HARD_CAP } from '../../main/assistant/commands/dispatcher/command-journal';
-import type { ExecRequest } from '../../main/assistant/commands/executor/exec-request';
+import type { ExecRequest, SendRequest } from '../../main/assistant/commands/executor/exec-request';
 import { hmacDigest, newLedgerKey } from '../../main/assistant/send-guard/ledger/digests';
 import { emptyLedger } from '../../main/assistant/send-guard/ledger/ledger';
 import { createSendGuard } from '../../main/assistant/send-guard/send-guard';
 import { nullLogger } from '../../main/base/logging/logger';
 import { writeAtomic } from '../../main/base/storage/atomic-write';
-import { neverCalls } from '../../main/base/substitutes/substitute';
 import { SEND_GUARD_LIMITS } from '../../shared/assistant/automation-policy';
 import { COMMAND_TYPES } from '../../shared/assistant/command-types';
 import { createTestDispatcher } from '../fixtures/test-dispatcher';
@@ -66,9 +65,10 @@ function fillFiles(folder: string) {
 }
 
 /** The page takes no time here: what is left is the core's own work. */
-async function execute({ sendGuard: ticket }: ExecRequest) {
+async function execute(request: ExecRequest) {
+  const { sendGuard: ticket } = request as SendRequest;
   const [chatRef, text] = ['@sari_w', 'Your order is on its way to you'];
-  if (ticket?.exec.claim({ refs: [chatRef], domLastIn: null }, text, false) !== null) throw new Error('No claim');
+  if (ticket.exec.claim({ refs: [chatRef], domLastIn: null }, text, false) !== null) throw new Error('No claim');
   ticket.commit({ chatRef, text, newContact: false });
   return { ok: true, result: { status: 'sent', chat: 'Sari' } } as const;
 }
@@ -87,7 +87,7 @@ export async function measure(): Promise<Figure[]> {
     dir: folder,
     appVersion: '1.0.0',
     registry: { ...registry, onChange: () => () => {}, loadedCleanly: () => true, setLocalFields() {} },
-    runtime: { all: () => ({}), onChange: neverCalls },
+    runtime: { all: () => ({}), onChange: () => () => {} },
     userLimits: () => rig.world.ai,
     hubStatus: () => ({ connection: 'connected' }),
     onSurroundingsChange: () => () => {},

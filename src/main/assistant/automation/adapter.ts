@@ -58,7 +58,7 @@ export type AutomationContext = {
 
 /** Filled by the adapter as it goes. With `fired` or `risky` the message may be out, however the command ends. */
 export type SendProgress = { fired: boolean; risky: boolean; chat: SendChatEvidence | null; newContact: boolean };
-export type SendRequest = { target: ChatTarget; text: string; guard?: SendGuardExec; progress?: SendProgress };
+export type SendRequest = { target: ChatTarget; text: string; guard: SendGuardExec; progress: SendProgress };
 /** `text` is the message that was typed over the draft. */
 export type DraftToReturn = { target: ChatTarget; draft: string; text: string };
 export type ReadRequest = { target: ChatTarget; limit: number };
@@ -67,7 +67,7 @@ export type ServiceAdapter = {
   readonly type: string;
   readonly commands: readonly CommandType[];
   readonly selectorVersion?: string;
-  /** It runs the send guard's checks itself, inside the page. */
+  /** It claims the send itself, once it sees the chat, and shows the send guard what stands there. */
   readonly guarded?: boolean;
   /** For sends of the assistant, which may not name a chat by its title. */
   parseSendTarget(to: string): ChatTarget;

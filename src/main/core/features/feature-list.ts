@@ -1,5 +1,5 @@
-// All features of the application, and the orders that hold between them. Whoever leaves one out puts a marked
-// substitute there, so nothing else asks which of them are there.
+// All features of the application, and the orders that hold between them. None is ever missing, so nothing asks which
+// of them are there.
 import { wireAccount } from './account';
 import { wireActivity } from './activity';
 import { wireBackup } from './backup';
@@ -68,14 +68,3 @@ export type Features = { readonly [Name in FeatureName]: ReturnType<(typeof FEAT
 
 /** They join each service view in this order, the way of its requests first. Those not named here come after them. */
 export const VIEW_HOOK_ORDER: readonly FeatureName[] = ['network', 'blocker', 'appearance', 'calls'];
-
-/** They guard who may see and do what, so a release must not go out with their substitutes. */
-export const NEVER_MISSING: readonly FeatureName[] = [
-  'sendGuard',
-  'liveView',
-  'diagnostics',
-  'owner',
-  'screenShare',
-  'calls',
-  'team',
-];

@@ -1,9 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { markContractStub } from '../../base/substitutes/substitute';
 import type { Feature, FeatureDeps } from './feature';
 import { FEATURES } from './feature-list';
-import { checkForRelease, createFeatureSet } from './feature-set';
+import { createFeatureSet } from './feature-set';
 
 type Wire = (deps: FeatureDeps) => Feature<unknown>;
 const setup = (list: Record<string, Wire>) => createFeatureSet(list as never, {} as never);
@@ -38,18 +37,6 @@ test('the network joins a view first, wherever it stands in the list', () => {
   const names = viewHooks().map(({ name }) => name);
   assert.deepEqual(names.slice(0, 4), ['network', 'blocker', 'appearance', 'calls']);
   assert.equal(names.length, Object.keys(FEATURES).length);
-});
-
-test('a release does not start without the features that guard who may do what', () => {
-  const { features } = setup(
-    Object.fromEntries(
-      Object.keys(FEATURES).map((name) => [
-        name,
-        () => ({ service: ['sendGuard', 'team', 'sync'].includes(name) ? markContractStub({}) : {} }),
-      ]),
-    ),
-  );
-  assert.throws(() => checkForRelease(features), /stub kontrak: sendGuard, team$/);
 });
 
 // The type check runs these: a marked line that compiles fails it.

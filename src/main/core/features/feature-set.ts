@@ -1,8 +1,7 @@
 // Makes the features of the list, each when it is first asked for, so nobody keeps an order of making.
-import { isContractStub } from '../../base/substitutes/substitute';
 import type { UiPartsOf } from '../../base/ui-parts/ui-parts';
 import type { FeatureDeps, FeatureLife } from './feature';
-import { type FEATURES, type FeatureName, type Features, NEVER_MISSING, VIEW_HOOK_ORDER } from './feature-list';
+import { type FEATURES, type FeatureName, type Features, VIEW_HOOK_ORDER } from './feature-list';
 
 export type FeatureList = { readonly [Name in FeatureName]: (deps: FeatureDeps) => Wired<Name> };
 type Wired<Name extends FeatureName> = ReturnType<(typeof FEATURES)[Name]>;
@@ -40,9 +39,4 @@ export function createFeatureSet(list: FeatureList, ground: Omit<FeatureDeps, 'f
     viewHooks: () => [...new Set([...VIEW_HOOK_ORDER, ...names])].flatMap((name) => make(name).viewHook ?? []),
     uiParts: (): FeatureUiParts => Object.assign({}, ...names.map((name) => make(name).ui)),
   });
-}
-
-export function checkForRelease(features: Features): void {
-  const missing = NEVER_MISSING.filter((name) => isContractStub(features[name]));
-  if (missing.length > 0) throw new Error(`build rilis memakai stub kontrak: ${missing.join(', ')}`);
 }

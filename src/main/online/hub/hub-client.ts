@@ -127,7 +127,7 @@ export function createHubClient(deps: HubClientDeps, environment: Readonly<Recor
   // What goes over the link.
   const forwarding = createForwarding(hub, link, neighbours, quiet);
   const { liveView, config, notices } = forwarding;
-  const handled = createHandledFeatures({ hub, forwarding, neighbours, inboxObserver, quiet });
+  const handled = createHandledFeatures({ hub, forwarding, neighbours, quiet });
   const streams = createHubStreams(deps, {
     link,
     clock,

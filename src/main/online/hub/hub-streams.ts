@@ -32,7 +32,7 @@ export type StreamParts = {
   link: Pick<HubLink, 'linkId' | 'sendFrame'>;
   clock: HubClock;
   hub: HubFeatures;
-  handled: Pick<HandledFeatures, 'callsHandled' | 'inventoryParts'>;
+  handled: Pick<HandledFeatures, 'inventoryParts'>;
   gates: AccessGates;
   aiGate: Pick<AiLockGate, 'get' | 'aiBlockedService'>;
   device: Pick<PairedDevice, 'isPaired'>;
@@ -114,14 +114,14 @@ export function createHubStreams(
   });
 
   function sendCallFrame(frame: CallFrame): boolean {
-    if (link.linkId() === null || !handled.callsHandled()) return false;
+    if (link.linkId() === null || !hub.callsSupported()) return false;
     const problems = callFrameProblems(frame).slice(0, 3);
     if (problems.length > 0) quiet.warn('call-out', 'frame call tidak sah tidak dikirim', { problems });
     return problems.length === 0 && send(frame);
   }
   const calls = new CallsHubSync({
     send: sendCallFrame,
-    enabled: handled.callsHandled,
+    enabled: hub.callsSupported,
     gate: gates.callsGate,
     snapshot: () => neighbours.calls.hubSnapshot(),
     account: gates.knownService,

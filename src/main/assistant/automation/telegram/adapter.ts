@@ -83,8 +83,8 @@ export const telegramAdapter = Object.freeze({
           return isSameChat(identity, identityOf(await open(again, target, 'send')));
         },
       },
-      onFire: progress && (() => (progress.fired = true)),
-      onRisk: progress && (() => (progress.risky = true)),
+      onFire: () => (progress.fired = true),
+      onRisk: () => (progress.risky = true),
     });
   },
 

@@ -3,6 +3,7 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { startTestAutomation, type TestAutomation } from '../../../../testing/fixtures/test-automation';
+import { WILLING_CHECKS } from '../../../../testing/fixtures/willing-guard';
 import { CHATS, type PracticePage, type Setup, UNKNOWN } from '../../../../testing/practice-pages/practice-pages';
 import { telegramAdapter as adapter } from './adapter';
 
@@ -212,7 +213,9 @@ describe('beside the person', () => {
     await read('@hendra_w');
     const lent = await rig.underHold('telegram', async (driver, context) => ({ driver, context }));
     await expect.poll(() => lent.driver.evaluate('() => document.hidden')).toBe(true); // so it draws no frame
-    const message = { target: adapter.parseSendTarget('@hendra_w'), text: 'Hello' };
+    const progress = { fired: false, risky: false, chat: null, newContact: false };
+    const target = adapter.parseSendTarget('@hendra_w');
+    const message = { target, text: 'Hello', guard: WILLING_CHECKS, progress };
     expect(await adapter.sendMessage(lent.driver, message, lent.context)).toMatchObject({ status: 'pending' });
     await expect.poll(draft).toBe('Hello');
     await rig.underHold('telegram', async () => {

@@ -13,7 +13,6 @@ import { call } from './page-calls';
 import { closeChat, currentChat, restoreChat } from './persons-chat';
 import { readConversation, readIfOpen } from './read-conversation';
 import { returnDraft } from './return-draft';
-import { sendUnguarded } from './unguarded-send';
 
 const LIST_ROWS_MAX = 200;
 
@@ -34,8 +33,7 @@ export const whatsappAdapter = Object.freeze({
     return { kind: 'name', name };
   },
 
-  sendMessage: (driver, request, ctx) =>
-    request.guard ? sendGuarded(driver, request, request.guard, ctx) : sendUnguarded(driver, request, ctx),
+  sendMessage: sendGuarded,
   readConversation,
   currentChat,
   restoreChat,

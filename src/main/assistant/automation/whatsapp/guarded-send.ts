@@ -28,8 +28,7 @@ type Reached = { state: WhatsAppPageState; isNewContact: boolean };
 
 export async function sendGuarded(
   driver: PageDriver,
-  { target, text, progress }: SendRequest,
-  guard: SendGuardExec,
+  { target, text, guard, progress }: SendRequest,
   ctx: AutomationContext,
 ) {
   if ((await ensureApp(driver, ctx)).restricted) {
@@ -64,12 +63,12 @@ export async function sendGuarded(
   if (isNewContact && !reached.isNewContact) obey(guard.newContact());
   obey(guard.checkChat(chat, text));
   obey(guard.claim(chat, text, isNewContact));
-  if (progress) Object.assign(progress, { chat, newContact: isNewContact });
+  Object.assign(progress, { chat, newContact: isNewContact });
 
   const reopen = (own: AutomationContext) =>
     target.kind === 'name' ? openByName(driver, target.name, own, 'send') : searchChat(driver, target.digits, own);
-  const onFire = progress && (() => (progress.fired = true));
-  const onRisk = progress && (() => (progress.risky = true));
+  const onFire = () => (progress.fired = true);
+  const onRisk = () => (progress.risky = true);
   const result = await sendInChat(driver, { state, text, reopen, pace: guard.typing(), onFire, onRisk }, ctx);
   await tidyUp(ctx, async (own) => {
     if ((await call(driver, { op: 'state' }, own)).restricted) guard.restricted('banner');

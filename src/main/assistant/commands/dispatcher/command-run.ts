@@ -1,8 +1,9 @@
 // The run of one command, from the scheduler's start to its outcome.
-import { isWebOnlyCommandType } from '../../../../shared/assistant/command-types';
+import { type HubCommandType, isWebOnlyCommandType } from '../../../../shared/assistant/command-types';
 import type { CommandOutcome } from '../../../../shared/assistant/hub-command';
 import { attempt } from '../../../../shared/base/attempt';
 import type { SendGuardTicket } from '../../send-guard/send-ticket';
+import type { PageWork } from '../executor/exec-request';
 import type { ActivityNotes } from './activity-notes';
 import { type CommandJob, type FinalStatus, unsentCode } from './command-job';
 import { createDashboardCommands } from './dashboard-commands';
@@ -45,12 +46,12 @@ export function createCommandRun(
   }
 
   /** Nothing touches a page without its record on the disk: after a crash it must be known not to run it again. */
-  async function runInPage(job: CommandJob, check: Permission, ticket?: SendGuardTicket): Promise<CommandOutcome> {
+  async function runInPage(job: CommandJob, check: Permission, work: PageWork): Promise<CommandOutcome> {
     const isJournaled = [job, ...job.repeats].every(({ command, receivedAt }) =>
       results.record(command, receivedAt, 'running'),
     );
-    if (isJournaled) return execute(job, check, ticket).catch(unexpected);
-    ticket?.release();
+    if (isJournaled) return execute(job, check, work).catch(unexpected);
+    if (work.type === 'message.send') work.sendGuard.release();
     return fail(unsentCode(job.command), 'res.storage');
   }
 
@@ -59,13 +60,13 @@ export function createCommandRun(
     const granted = await preflight(job, check);
     if (!granted.ok) return rejected(granted);
     return new Promise((resolve, reject) => {
-      pages.submit(checks.pageKeys(job.command), () => sendWithTicket(job, granted).then(resolve, reject));
+      pages.submit(checks.pageKeys(job.command), () => sendWithTicket(job, granted.ticket).then(resolve, reject));
     });
   }
 
-  async function sendWithTicket(job: CommandJob, granted: { ticket: SendGuardTicket | null }): Promise<RunEnd> {
+  async function sendWithTicket(job: CommandJob, ticket: SendGuardTicket): Promise<RunEnd> {
     const { commandId, expiresAtMs } = job.command;
-    const tracked = granted.ticket && createTrackedTicket(granted.ticket);
+    const tracked = createTrackedTicket(ticket);
     const settle = <T>(work: () => T) =>
       attempt(work, (err) => log.error('tiket pagar kirim gagal diselesaikan', { commandId, err }));
 
@@ -76,25 +77,24 @@ export function createCommandRun(
       const recheck = checks.preCheck(job.command);
       if (!recheck.ok) return rejected(recheck);
 
-      const outcome = await runInPage(job, recheck, tracked?.ticket);
-      const settledBy = settle(() => tracked?.finalize(outcome, recheck.payload));
+      const outcome = await runInPage(job, recheck, { type: 'message.send', sendGuard: tracked.ticket });
+      const settledBy = settle(() => tracked.finalize(outcome, recheck.payload));
       if (settledBy && settledBy !== 'executor')
         log.warn('tiket dibiarkan terbuka eksekutor', { commandId, settledBy });
       return ended(outcome);
     } finally {
-      settle(() => tracked?.release()); // only counts on the roads that never reached the executor
+      settle(tracked.release); // only counts on the roads that never reached the executor
     }
   }
 
   async function run(job: CommandJob): Promise<RunEnd> {
     const { command } = job;
-    const { type, service, account } = command;
+    const { service, account } = command;
+    const type = command.type as HubCommandType; // others are not accepted
     const isWeb = command.origin === 'web';
     if (ports.clock.hubNow() >= command.expiresAtMs) return rejected(fail('expired', 'res.expired'));
     const check = checks.preCheck(command);
     if (!check.ok) return rejected(check);
-    const overLimit = type === 'message.send' && checks.takeSendPermit(command);
-    if (overLimit) return rejected(overLimit);
 
     // The note speaks of the assistant's permission.
     notes.start(command.commandId, !isWeb && check.chatsWithheld === true);
@@ -102,7 +102,7 @@ export function createCommandRun(
       return ended({ ok: true, result: { services: ports.serviceList({ service, account }, isWeb) } });
     }
     if (isWebOnlyCommandType(type)) return ended(await runWebOnly(job, type, check));
-    return type === 'message.send' ? send(job, check) : ended(await runInPage(job, check));
+    return type === 'message.send' ? send(job, check) : ended(await runInPage(job, check, { type }));
   }
 
   /** Never fails. */

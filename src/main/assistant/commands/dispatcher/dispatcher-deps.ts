@@ -20,11 +20,8 @@ export type DispatcherDeps = {
     execute(request: ExecRequest, signal: AbortSignal): Promise<ExecOutcome>;
   };
   registry: Pick<ServiceRegistry, 'get' | 'list'>;
-  sendGuard: () => Pick<
-    SendGuard,
-    'preflight' | 'awaitsUser' | 'noteAbandoned' | 'readsAllowed' | 'observeIncoming'
-  > | null;
-  team: () => Pick<TeamService, 'commandGate' | 'sentBy'> | null;
+  sendGuard: () => Pick<SendGuard, 'preflight' | 'awaitsUser' | 'noteAbandoned' | 'readsAllowed' | 'observeIncoming'>;
+  team: () => Pick<TeamService, 'commandGate' | 'sentBy'>;
   /** Marks the journal's records of this run of the application. */
   sessionId: string;
   lang: () => Lang;

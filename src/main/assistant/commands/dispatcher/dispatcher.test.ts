@@ -5,7 +5,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { HubCommand } from '../../../../shared/assistant/hub-command';
 import { createTestDispatcher, type TestDispatcher } from '../../../../testing/fixtures/test-dispatcher';
 import type { GuardCommand, SendGuardExec, SendGuardRejection, SendGuardTicket } from '../../send-guard/send-ticket';
-import type { ExecOutcome } from '../executor/exec-request';
+import type { ExecOutcome, SendRequest } from '../executor/exec-request';
 
 let folder: string;
 beforeEach(() => {
@@ -309,16 +309,6 @@ describe('checks', () => {
     });
     expect(rig.activity.list()[0]!.summary).toMatch(/chat list not shared/);
   });
-
-  test('without a send guard each origin has a limit of its own', async () => {
-    const rig = setup();
-    rig.world.ai.sendPerMinute = 1;
-    await rig.deliver();
-    const [second, fromWeb] = [await rig.deliver({ account: 'b' }), await rig.deliver({ ...web, account: 'b' })];
-    await rig.timers.advanceAsync(60_000);
-    const later = await rig.deliver({ account: 'c' });
-    expect([second, fromWeb, later].map(rig.told)).toEqual([['ack', 'rate_limited'], ['ack'], ['ack']]);
-  });
 });
 
 describe('time', () => {
@@ -502,7 +492,7 @@ describe('the send guard', () => {
     const rig = guarded();
     await rig.deliver();
     await rig.answer();
-    expect(rig.runs[0]!.request.sendGuard?.exec).toBe(rig.exec);
+    expect(rig.runs[0]!.request).toMatchObject({ sendGuard: { exec: rig.exec } });
     await rig.finish(0, failed(code));
     expect(rig.settled).toEqual([end]);
   });
@@ -532,7 +522,7 @@ describe('the send guard', () => {
     const rig = guarded();
     await rig.deliver();
     await rig.answer();
-    rig.runs[0]!.request.sendGuard?.release();
+    (rig.runs[0]!.request as SendRequest).sendGuard.release();
     await rig.finish(0, failed('failed'));
     expect(rig.settled).toEqual(['release']);
   });

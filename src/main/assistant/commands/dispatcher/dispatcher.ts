@@ -94,7 +94,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     if (!first && command.isAbandoned && canTakeBack(command)) {
       return finishEarly(command, receivedAt, takenBack(), 'rejected');
     }
-    if (first && deps.sendGuard()?.awaitsUser(first.command.commandId)) {
+    if (first && deps.sendGuard().awaitsUser(first.command.commandId)) {
       return finishEarly(command, receivedAt, fail('approval_pending', 'res.approvalPending'), 'rejected');
     }
     if (!results.record(command, receivedAt, 'queued')) {
@@ -139,7 +139,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     if (!job) return unheard.noteAbandoned(commandId);
     job.isAbandoned = true;
     const asked = [...jobs.values()].find(({ repeats }) => repeats.includes(job)) ?? job;
-    if (!isForgotten(asked) || deps.sendGuard()?.noteAbandoned(asked.command.commandId)) return;
+    if (!isForgotten(asked) || deps.sendGuard().noteAbandoned(asked.command.commandId)) return;
     if (asked.isTyping || !canTakeBack(asked.command)) return;
     complete(asked, { outcome: takenBack(), status: 'rejected' });
     abort(asked, 'penelepon menarik pesannya');

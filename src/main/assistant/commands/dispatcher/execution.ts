@@ -4,8 +4,7 @@ import type { UnreadListResult } from '../../../../shared/assistant/command-resu
 import type { CommandOutcome } from '../../../../shared/assistant/hub-command';
 import { attempt } from '../../../../shared/base/attempt';
 import { LIMITS } from '../../../../shared/base/identifiers';
-import type { SendGuardTicket } from '../../send-guard/send-ticket';
-import type { ExecOutcome, ExecRequest } from '../executor/exec-request';
+import type { ExecOutcome, ExecRequest, PageWork } from '../executor/exec-request';
 import { beginStep, type CommandJob, memberOf, originOf } from './command-job';
 import type { DispatcherDeps } from './dispatcher-deps';
 import { detailOf, failure, failuresIn } from './failures';
@@ -26,7 +25,7 @@ export function createExecution(
   /** An unread chat proves that somebody has written. The proof never leaves this computer, so nothing is filtered. */
   function observeUnread({ services }: UnreadListResult) {
     for (const { account, chats = [] } of services) {
-      for (const { chat, unread } of chats) if (unread > 0) sendGuard()?.observeIncoming(account, chat, now());
+      for (const { chat, unread } of chats) if (unread > 0) sendGuard().observeIncoming(account, chat, now());
     }
   }
 
@@ -74,12 +73,12 @@ export function createExecution(
     return fail('timeout', 'res.timeout');
   }
 
-  return async function execute(job: CommandJob, check: Permission, ticket?: SendGuardTicket): Promise<CommandOutcome> {
+  return async function execute(job: CommandJob, check: Permission, work: PageWork): Promise<CommandOutcome> {
     const { command } = job;
-    const { commandId, type } = command;
+    const { commandId } = command;
     const request: ExecRequest = {
+      ...work,
       commandId,
-      type,
       service: check.instance?.type ?? command.service,
       account: command.account,
       payload: check.payload,
@@ -87,22 +86,22 @@ export function createExecution(
       origin: originOf(command),
       actorId: memberOf(command)?.id ?? null,
       ...(check.excludeAccounts && { excludeAccounts: check.excludeAccounts }),
-      ...(ticket && { sendGuard: ticket }),
       onTyping() {
         job.isTyping = true;
       },
       refusal() {
         const recheck = checks.preCheck(command);
-        return recheck.ok ? (ticket?.exec.mayGoOn() ?? null) : recheck.error;
+        if (!recheck.ok) return recheck.error;
+        return work.type === 'message.send' ? work.sendGuard.exec.mayGoOn() : null;
       },
     };
-    if (type === 'unread.list') return awaitExecutor(job, request, check);
+    if (work.type === 'unread.list') return awaitExecutor(job, request, check);
 
-    tell('pengirim', () => team()?.sentBy?.begin(commandId, request.origin, memberOf(command)));
+    tell('pengirim', () => team().sentBy?.begin(commandId, request.origin, memberOf(command)));
     try {
       return await awaitExecutor(job, request, check);
     } finally {
-      tell('akhir pengirim', () => team()?.sentBy?.end(commandId));
+      tell('akhir pengirim', () => team().sentBy?.end(commandId));
     }
   };
 }

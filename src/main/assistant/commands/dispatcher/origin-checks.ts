@@ -7,14 +7,12 @@ import { attempt } from '../../../../shared/base/attempt';
 import { isRecord } from '../../../../shared/base/identifiers';
 import { WEB_CONVERSATION_READ_MAX } from '../../../../shared/online/hub-contract';
 import type { ServiceInstance } from '../../../../shared/services/service';
-import { isContractStub } from '../../../base/substitutes/substitute';
 import { isNamedBy, permissionsOf } from '../executor/exec-request';
 import { memberOf, originOf } from './command-job';
 import type { DispatcherDeps } from './dispatcher-deps';
 import { type Failure, failuresIn } from './failures';
 import { type Payload, parsePayload } from './payload-rules';
 import { resultText } from './result-texts';
-import { createSlidingWindowLimiter2 } from './sliding-window-limiter2';
 
 /** An outdated application can still be locked, asked how it is, and updated. */
 const UPDATE_EXEMPT_TYPES: readonly string[] = ['app.lock', 'app.status', 'app.update'];
@@ -33,10 +31,9 @@ export type CommandCheck = Permission | Failure;
 
 export type OriginChecks = ReturnType<typeof createOriginChecks>;
 
-export function createOriginChecks({ ports, registry, executor, sendGuard, team, lang, now, log }: DispatcherDeps) {
+export function createOriginChecks({ ports, registry, executor, sendGuard, team, lang, log }: DispatcherDeps) {
   const fail = failuresIn(lang);
   const revoked = new WeakSet<HubCommand>();
-  const limiters = { ai: createSlidingWindowLimiter2(now), web: createSlidingWindowLimiter2(now) };
 
   const ask = <T>(gate: string, read: () => T, whenUnreadable: T) =>
     attempt(read, (err) => {
@@ -46,7 +43,7 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
   const isWeb = (command: HubCommand) => command.origin === 'web';
   const isLockedFor = (command: HubCommand, { id }: ServiceInstance) =>
     !isWeb(command) && ask('lock', () => ports.settings.aiBlockedService?.(id) ?? false, true);
-  const readsAllowed = ({ id }: ServiceInstance) => ask('reads', () => sendGuard()?.readsAllowed(id) ?? true, false);
+  const readsAllowed = ({ id }: ServiceInstance) => ask('reads', () => sendGuard().readsAllowed(id), false);
   const supports = (service: ServiceInstance, type: string) =>
     executor.capabilities(service.type).includes(type as CommandType);
   const targetsOf = (command: HubCommand) => registry.list().filter((service) => isNamedBy(command, service));
@@ -66,7 +63,7 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
       return fail('web_control_disabled', 'res.webControlDisabled');
     }
     const member = memberOf(command);
-    if (member && !ask('team', () => team()?.commandGate(member) === null, false)) {
+    if (member && !ask('team', () => team().commandGate(member) === null, false)) {
       log.info('perintah anggota tim ditolak', { commandId: command.commandId });
       return fail('team_disabled', 'res.teamDisabled');
     }
@@ -139,17 +136,6 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
       if (type === 'unread.list') return checkUnreadList(command, read.payload);
       const needsService = type === 'message.send' || type === 'conversation.read' || type === 'service.reload';
       return needsService ? checkOneService(command, read.payload) : { ok: true, payload: read.payload };
-    },
-
-    /** Counts a send against our own limits. A real send guard has its ledger instead. */
-    takeSendPermit(command: HubCommand): Failure | null {
-      const guard = sendGuard();
-      if (guard && !isContractStub(guard)) return null;
-      const { sendPerMinute, sendPerHour } = ports.settings.get().ai;
-      const hit = limiters[originOf(command)].tryAcquire(sendPerMinute, sendPerHour);
-      if (!hit) return null;
-      const limit = resultText(lang(), hit.window === 'minute' ? 'res.perMinute' : 'res.perHour', { limit: hit.limit });
-      return fail('rate_limited', 'res.rateLimited', { limit });
     },
 
     /** Names the services whose pages the command will work in. */

@@ -28,13 +28,10 @@ export function createPreflight({ ports, sendGuard, lang, now, timers, log }: Di
   return async function preflight(
     job: CommandJob,
     check: Permission,
-  ): Promise<{ ok: true; ticket: SendGuardTicket | null } | Failure> {
-    const guard = sendGuard();
-    if (!guard) return { ok: true, ticket: null };
-
+  ): Promise<{ ok: true; ticket: SendGuardTicket } | Failure> {
     const { commandId, expiresAtMs } = job.command;
     const asked = guardCommandOf(job, check, ports.clock.toLocal(job.command.expiresAtMs));
-    const step = beginStep(job, timers, (signal) => guard.preflight(asked, asked.origin, signal));
+    const step = beginStep(job, timers, (signal) => sendGuard().preflight(asked, asked.origin, signal));
     const end = await step.waitFor(ports.clock.toLocal(expiresAtMs) - now());
 
     if (end.state === 'late') {

@@ -26,12 +26,6 @@ const RESULT_TEXTS = {
     id: 'Tipe perintah {type} tidak dikenal aplikasi desktop ini.',
     en: "Command type {type} isn't known to this desktop app.",
   },
-  'res.rateLimited': {
-    id: 'Batas kirim pesan aplikasi desktop tercapai ({limit}). Coba lagi nanti.',
-    en: "The desktop app's send limit was reached ({limit}). Try again later.",
-  },
-  'res.perMinute': { id: '{limit}/menit', en: '{limit}/minute' },
-  'res.perHour': { id: '{limit}/jam', en: '{limit}/hour' },
   'res.approvalPending': {
     id: 'Pesan yang sama masih menunggu persetujuan pengguna. Jangan kirim lagi.',
     en: 'The same message still waits for the user’s approval. Do not send it again.',

@@ -81,7 +81,7 @@ export function createCommandSteps({ registry, adapters, sendGuard, log }: Execu
 
     readsAllowed: (id: string) =>
       attempt(
-        () => sendGuard()?.readsAllowed(id) ?? true,
+        () => sendGuard().readsAllowed(id),
         () => false,
       ),
 
@@ -92,7 +92,7 @@ export function createCommandSteps({ registry, adapters, sendGuard, log }: Execu
         if (isReported) return;
         isReported = true;
         tell('tanda pembatasan tidak bisa diteruskan ke pagar kirim', () =>
-          hooks ? hooks.restricted(reason) : sendGuard()?.reportRestriction(id, reason),
+          hooks ? hooks.restricted(reason) : sendGuard().reportRestriction(id, reason),
         );
       };
     },
@@ -100,7 +100,7 @@ export function createCommandSteps({ registry, adapters, sendGuard, log }: Execu
     /** `code` is null after a success. */
     recordHealth: ({ id, type }: ServiceInstance, code: string | null, diag: AutomationDiag | null) =>
       tell('kesehatan otomasi tidak tercatat', () =>
-        sendGuard()?.recordAutomation(id, { serviceType: type, ok: code === null, code, diag }),
+        sendGuard().recordAutomation(id, { serviceType: type, ok: code === null, code, diag }),
       ),
   });
 }

@@ -36,7 +36,7 @@ export function createConversationRead(
         onLastIncoming(name, at) {
           const names = target.kind === 'phone' ? [name, target.digits] : [name];
           steps.tell('bukti pesan masuk tidak tercatat', () => {
-            for (const one of names) sendGuard()?.observeIncoming(service.id, one, at);
+            for (const one of names) sendGuard().observeIncoming(service.id, one, at);
           });
         },
         ...(senders && { sentByOf: (rawId, name) => senders.lookup(service.id, rawId, sentScope(service.type, name)) }),
@@ -58,7 +58,7 @@ export function createConversationRead(
     });
 
     const result = steps.checkResult(ConversationReadResultSchema, read);
-    if (target.kind !== 'name') sendGuard()?.noteChatName(service.id, chat, result.chat);
+    if (target.kind !== 'name') sendGuard().noteChatName(service.id, chat, result.chat);
     return result;
   };
 }

@@ -6,9 +6,13 @@ import { resolveWebPermissions } from '../../../../shared/services/service-optio
 import type { Refusal } from '../../automation/errors';
 import type { SendGuardTicket } from '../../send-guard/send-ticket';
 
-export type ExecRequest = {
+/** What a command does in the page. No message goes out without its ticket. */
+export type PageWork =
+  | { readonly type: 'unread.list' | 'conversation.read' }
+  | { readonly type: 'message.send'; readonly sendGuard: SendGuardTicket };
+
+export type ExecRequest = PageWork & {
   readonly commandId: string;
-  readonly type: string;
   /** The type of the service. */
   readonly service: string | null;
   /** The id of the service. */
@@ -21,12 +25,13 @@ export type ExecRequest = {
   readonly actorId?: string | null;
   /** Services that a lock closes to the assistant. */
   readonly excludeAccounts?: readonly string[];
-  readonly sendGuard?: SendGuardTicket;
   /** Told before anything of a message is typed. */
   readonly onTyping?: () => void;
   /** Why the command may no longer go on; null while it may. The user can change their mind at any moment. */
   readonly refusal?: () => Refusal | null;
 };
+
+export type SendRequest = Extract<ExecRequest, { type: 'message.send' }>;
 
 export type ExecOutcome = ({ ok: true; result: unknown } | ({ ok: false } & Refusal)) & {
   diag?: AutomationDiag;

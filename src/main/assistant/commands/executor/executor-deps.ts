@@ -33,7 +33,7 @@ export type ExecutorDeps = {
   sendGuard: () => Pick<
     SendGuard,
     'readsAllowed' | 'observeIncoming' | 'noteChatName' | 'reportRestriction' | 'recordAutomation'
-  > | null;
+  >;
   /** Team access remembers who has sent which bubble. */
   sentBy: () => Pick<NonNullable<TeamService['sentBy']>, 'lookup' | 'record'> | null;
   draftSafe: Pick<DraftSafe, 'keep' | 'forget' | 'find'>;

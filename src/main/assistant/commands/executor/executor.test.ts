@@ -3,6 +3,7 @@ import type { Page } from '../../../../host/api';
 import { CoreError } from '../../../../shared/base/core-error';
 import { createManualTimers } from '../../../../testing/fixtures/manual-timers';
 import { testService } from '../../../../testing/fixtures/test-views';
+import { WILLING_GUARD } from '../../../../testing/fixtures/willing-guard';
 import { nullLogger } from '../../../base/logging/logger';
 import type { ServiceAdapter } from '../../automation/adapter';
 import { AutomationError } from '../../automation/errors';
@@ -22,7 +23,7 @@ type Changes = {
 };
 
 /** `steps` tells what happened to the view, the page and the ticket. */
-function setup({ adapter: own, views, wake, sendGuard = null }: Changes = {}) {
+function setup({ adapter: own, views, wake, sendGuard = WILLING_GUARD }: Changes = {}) {
   const timers = createManualTimers(1_000_000);
   const steps: string[] = [];
   const note = (step: string) => () => void steps.push(step);
@@ -170,8 +171,8 @@ test('a page that loads anew under a command is no internal error', async () => 
   });
 });
 
-test('outside WhatsApp the send is claimed before the adapter is called', async () => {
-  const { run, ticket, steps } = setup();
+test('a send is claimed before it reaches an adapter that does not claim it itself', async () => {
+  const { run, ticket, steps } = setup({ adapter: { guarded: false } });
   const refusing = ticket('telegram', () => ({
     kind: 'rejected',
     code: 'rate_limited',
@@ -214,7 +215,7 @@ test('a view that does not get ready is told by its own code', async () => {
 });
 
 test('an open chat is read without taking the page over; a fast path that fails is passed by', async () => {
-  const read = { type: 'conversation.read', payload: { chat: 'Own' } };
+  const read = { type: 'conversation.read', payload: { chat: 'Own' } } as const;
   const open = setup({ adapter: { readIfOpen: async () => ({ chat: 'Own', messages: [] }) } });
   expect([await open.run(read), open.steps]).toMatchObject([{ ok: true }, ['lease', 'unlease']]);
   expect(await setup({ adapter: { readIfOpen: () => fails('failed') } }).run(read)).toMatchObject({
@@ -232,13 +233,7 @@ test('a read by number tells the guard who has written, under the name and the n
         return { chat: 'Sari', messages: [] };
       },
     },
-    sendGuard: {
-      readsAllowed: () => true,
-      noteChatName() {},
-      recordAutomation() {},
-      reportRestriction() {},
-      observeIncoming: (...told) => void heard.push(told),
-    },
+    sendGuard: { ...WILLING_GUARD, observeIncoming: (...told) => void heard.push(told) },
   });
   expect(await run({ type: 'conversation.read', payload: { chat: '6281200001234' } })).toMatchObject({ ok: true });
   expect(heard).toEqual([

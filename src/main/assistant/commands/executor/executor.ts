@@ -22,25 +22,19 @@ export function createCommandExecutor(deps: ExecutorDeps) {
   const steps = createCommandSteps(deps);
   const frame = createAutomationFrame(deps);
 
-  const commands = new Map<string, (run: CommandRun) => Promise<unknown>>([
-    ['unread.list', createUnreadList(deps, steps, frame)],
-    ['conversation.read', createConversationRead(deps, steps, frame)],
-    ['message.send', createMessageSend(deps, steps, frame)],
-  ]);
+  const unreadList = createUnreadList(deps, steps, frame);
+  const conversationRead = createConversationRead(deps, steps, frame);
+  const messageSend = createMessageSend(deps, steps, frame);
 
   async function carryOut(run: CommandRun): Promise<unknown> {
     const { request, signal } = run;
-    const command = commands.get(request.type);
-    if (command && !signal.aborted && run.deadline > now()) return command(run);
-
-    attempt(
-      () => request.sendGuard?.release(),
-      (err) => log.error('tiket pagar kirim gagal dilepas', { err }),
-    );
-    if (signal.aborted) throw abortReason(signal);
-    throw command
-      ? new AutomationError('expired', 'perintah sudah kedaluwarsa')
-      : new AutomationError('unsupported', 'tipe perintah tidak dikenal');
+    const isSend = request.type === 'message.send';
+    if (signal.aborted || run.deadline <= now()) {
+      if (isSend) attempt(request.sendGuard.release, (err) => log.error('tiket pagar kirim gagal dilepas', { err }));
+      throw signal.aborted ? abortReason(signal) : new AutomationError('expired', 'perintah sudah kedaluwarsa');
+    }
+    if (isSend) return messageSend(run, request);
+    return request.type === 'unread.list' ? unreadList(run) : conversationRead(run);
   }
 
   /** An assistant hears it in English. The dashboard shows it to a person. */

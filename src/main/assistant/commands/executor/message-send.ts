@@ -1,10 +1,9 @@
 // Sends one message, and settles its ticket by whether the message may have left.
-import { sendGuardFamily } from '../../../../shared/assistant/automation-policy';
 import { MAX_CHAT_CHARS, MessageSendPayloadSchema } from '../../../../shared/assistant/command-payloads';
 import { type MessageSendResult, MessageSendResultSchema } from '../../../../shared/assistant/command-results';
 import { attempt } from '../../../../shared/base/attempt';
 import type { ServiceInstance } from '../../../../shared/services/service';
-import type { ChatTarget, SendProgress, ServiceAdapter, VerifiedSend } from '../../automation/adapter';
+import type { ChatTarget, SendProgress, VerifiedSend } from '../../automation/adapter';
 import { DiagRecorder } from '../../automation/diag-recorder';
 import { AutomationError, guardRejected } from '../../automation/errors';
 import { sessionInboxKeys } from '../../automation/inbox/inbox-keys';
@@ -13,7 +12,7 @@ import { normalizeMessageText } from '../../automation/text-rules';
 import type { SentMessage } from '../../send-guard/send-ticket';
 import type { AutomationFrame } from './automation-frame';
 import { type CommandSteps, checkPayload, isWhatsApp, sentScope } from './command-steps';
-import type { ExecRequest } from './exec-request';
+import type { SendRequest } from './exec-request';
 import type { CommandRun, ExecutorDeps } from './executor-deps';
 
 /** The id under which the dashboard's inbox lists the chat, where it can be known. */
@@ -24,42 +23,34 @@ function inboxIdOf({ id, type }: ServiceInstance, target: ChatTarget, { chat, ch
   return name === '' ? null : sessionInboxKeys().rowId(id, name, 0);
 }
 
-const notSent = (reason: string) => new AutomationError('failed', `${reason}; pesan tidak dikirim`);
-
 export function createMessageSend(
   { sentBy, draftSafe, onDraftLeft, log }: ExecutorDeps,
   steps: CommandSteps,
   frame: AutomationFrame,
 ) {
-  function guardFor({ sendGuard: ticket }: ExecRequest, service: ServiceInstance, adapter: ServiceAdapter) {
-    if (!ticket) return undefined; // an application without a send guard: the dispatcher's own limits have counted it
-    if (ticket.instanceId !== service.id) throw notSent('tiket pagar kirim tidak cocok dengan layanan tujuan');
-    if (sendGuardFamily(service.type) === 'whatsapp' && !adapter.guarded) {
-      throw notSent('adapter layanan ini belum mendukung pagar kirim');
-    }
-    return ticket.exec;
-  }
-
-  async function send(run: CommandRun, onMaybeSent: (message: SentMessage) => void): Promise<MessageSendResult> {
-    const { request } = run;
+  async function send(
+    run: CommandRun,
+    request: SendRequest,
+    onMaybeSent: (message: SentMessage) => void,
+  ): Promise<MessageSendResult> {
+    const { instanceId, exec: guard } = request.sendGuard;
     const { to, text: asGiven } = checkPayload(MessageSendPayloadSchema, request.payload);
     const { service, adapter } = await steps.resolveTarget(request, 'message.send');
     const text = normalizeMessageText(asGiven);
     if (text === null) throw new AutomationError('invalid_payload', 'teks pesan kosong');
     // A person at the dashboard may name a chat by its title; the assistant must be exact.
     const target = request.origin === 'web' ? adapter.parseReadTarget(to) : adapter.parseSendTarget(to);
-    const hooks = guardFor(request, service, adapter);
-    // WhatsApp's adapter claims the send itself, once it sees the chat.
-    const guard = sendGuardFamily(service.type) === 'whatsapp' ? hooks : undefined;
+    if (instanceId !== service.id) {
+      throw new AutomationError('failed', 'tiket pagar kirim tidak cocok dengan layanan tujuan; pesan tidak dikirim');
+    }
     const diag = new DiagRecorder(adapter.selectorVersion ?? '');
     const progress: SendProgress = { fired: false, risky: false, chat: null, newContact: false };
     let verified: VerifiedSend | undefined;
     let isDelivered = false;
 
     function claim() {
-      if (!hooks) return;
       diag.step('guard');
-      const rejection = hooks.claim({ refs: [to], domLastIn: null }, text!, false);
+      const rejection = guard.claim({ refs: [to], domLastIn: null }, text!, false);
       if (rejection) throw guardRejected(rejection);
     }
 
@@ -68,7 +59,7 @@ export function createMessageSend(
         service,
         diag,
         command: {
-          onRestricted: steps.restrictionSink(service.id, hooks),
+          onRestricted: steps.restrictionSink(service.id, guard),
           keepDraft(draft) {
             request.onTyping?.();
             draftSafe.keep({ commandId: request.commandId, serviceId: service.id, target, draft, text });
@@ -82,10 +73,10 @@ export function createMessageSend(
             verified = bubble;
           },
         },
-        exclusive: { type: 'message.send', givenBy: request, adapter, neverReloads: guard !== undefined },
+        exclusive: { type: 'message.send', givenBy: request, adapter, neverReloads: adapter.guarded },
         work(driver, context) {
           Object.assign(run, { diag, automated: service });
-          if (!guard) claim();
+          if (!adapter.guarded) claim();
           return adapter.sendMessage(driver, { target, text, guard, progress }, context);
         },
       });
@@ -106,20 +97,20 @@ export function createMessageSend(
     }
   }
 
-  return async function messageSend(run: CommandRun): Promise<MessageSendResult> {
-    const ticket = run.request.sendGuard;
+  return async function messageSend(run: CommandRun, request: SendRequest): Promise<MessageSendResult> {
+    const ticket = request.sendGuard;
     let maybeSent: SentMessage | undefined;
     try {
-      return await send(run, (message) => {
+      return await send(run, request, (message) => {
         maybeSent = message;
         run.isMaybeSent = true;
       });
     } finally {
       attempt(
-        () => (maybeSent ? ticket?.commit(maybeSent) : ticket?.release()),
+        () => (maybeSent ? ticket.commit(maybeSent) : ticket.release()),
         (err) => log.error('tiket pagar kirim gagal diselesaikan', { err }),
       );
-      const left = draftSafe.find(run.request.commandId);
+      const left = draftSafe.find(request.commandId);
       if (left) onDraftLeft(left);
     }
   };

@@ -1,9 +1,7 @@
 // Which optional features both sides handle at this moment, and what the desktop therefore tells the hub of them.
-import type { InboxObserver } from '../../../../shared/assistant/inbox-observation';
 import { attempt } from '../../../../shared/base/attempt';
 import { DESKTOP_APP_FEATURES, type DesktopAppFeature } from '../../../../shared/online/hub-contract';
 import type { QuietLog } from '../../../base/limits/quiet-log';
-import { isContractStub } from '../../../base/substitutes/substitute';
 import type { Forwarding } from '../forwarding/forwarding';
 import type { HubNeighbours } from '../hub-deps';
 import type { InventoryParts } from '../inventory/inventory-parts';
@@ -13,31 +11,25 @@ export type HandledFeaturesDeps = {
   hub: HubFeatures;
   forwarding: Forwarding;
   neighbours: Pick<HubNeighbours, 'updates' | 'liveView' | 'sendGuard' | 'calls' | 'team'>;
-  inboxObserver(): InboxObserver;
   quiet: QuietLog;
 };
 export type HandledFeatures = ReturnType<typeof createHandledFeatures>;
 
-export function createHandledFeatures({ hub, forwarding, neighbours, inboxObserver, quiet }: HandledFeaturesDeps) {
+export function createHandledFeatures({ hub, forwarding, neighbours, quiet }: HandledFeaturesDeps) {
   const { liveView, config, notices } = forwarding;
-  const isReal = (name: keyof typeof neighbours) => !isContractStub(neighbours[name]);
-
-  const liveViewHandled = () => isReal('liveView') && liveView.hasListeners();
-  const callsHandled = () => hub.callsSupported() && isReal('calls');
-  const teamHandled = () => hub.teamSupported() === true && isReal('team');
+  const teamHandled = () => hub.teamSupported() === true;
 
   function appFeatures(): DesktopAppFeature[] {
     const holds: Partial<Record<DesktopAppFeature, boolean>> = {
       'app.update': neighbours.updates.remoteUpdate !== undefined,
       update_available: neighbours.updates.handleAnnouncement !== undefined,
-      live_view: liveViewHandled(),
-      automation_policy: isReal('sendGuard'),
-      inbox: hub.inboxSupported() && !isContractStub(inboxObserver()),
+      live_view: liveView.hasListeners(),
+      inbox: hub.inboxSupported(),
       sync_changed: notices.hasSyncListeners(),
-      'live_view.v2': liveViewHandled() && neighbours.liveView.isEngineV2 === true,
-      calls: callsHandled(),
+      'live_view.v2': liveView.hasListeners() && neighbours.liveView.isEngineV2 === true,
+      calls: hub.callsSupported(),
       team: teamHandled(),
-      'live_view.team': teamHandled() && liveViewHandled() && neighbours.liveView.enforcesTeamRights === true,
+      'live_view.team': teamHandled() && liveView.hasListeners() && neighbours.liveView.enforcesTeamRights === true,
       config_changed: config.isFollowed(),
     };
     return DESKTOP_APP_FEATURES.filter((feature) => holds[feature] !== false);
@@ -55,7 +47,7 @@ export function createHandledFeatures({ hub, forwarding, neighbours, inboxObserv
     const team =
       teamHandled() && read(() => neighbours.team.inventoryTeam(), 'inventory tim tidak terbaca; tidak dikirim');
     const live =
-      hub.liveViewSupported() && liveViewHandled()
+      hub.liveViewSupported() && liveView.hasListeners()
         ? read(() => neighbours.liveView.inventory(), 'inventory Tampilan Langsung tidak terbaca; dilaporkan mati')
         : null;
     const guardExtras = (id: string) =>
@@ -65,9 +57,9 @@ export function createHandledFeatures({ hub, forwarding, neighbours, inboxObserv
       ...(applied && { config: applied }),
       ...(team && { team }),
       ...(live?.liveView ? { liveView: { record: live.liveView, permission: (id) => live.permissions[id] } } : {}),
-      ...(hub.automationPolicySupported() && isReal('sendGuard') && { sendGuard: guardExtras }),
+      ...(hub.automationPolicySupported() && { sendGuard: guardExtras }),
     };
   }
 
-  return Object.freeze({ callsHandled, teamHandled, appFeatures, inventoryParts });
+  return Object.freeze({ teamHandled, appFeatures, inventoryParts });
 }
