@@ -1,5 +1,7 @@
 // How page automation fails. Only an `AutomationError` reaches the hub, with its code and its text.
 import { clipCodePoints, shortenText } from '../../../shared/base/cut-text';
+import type { Lang } from '../../../shared/base/language';
+import { type AutomationTextKey, automationText } from './error-texts';
 
 export const MAX_ERROR_MESSAGE = 512;
 
@@ -8,11 +10,16 @@ export class AutomationError extends Error {
   readonly code: string;
   /** An earlier try would be refused again. */
   readonly retryAt: number | null;
+  readonly textIn: (lang: Lang) => string;
 
-  constructor(code: string, message: string, retryAt: number | null = null) {
-    super(shortenText(message, MAX_ERROR_MESSAGE));
+  /** A text that needs more than its key is given as a function. */
+  constructor(code: string, text: AutomationTextKey | ((lang: Lang) => string), retryAt: number | null = null) {
+    const say = typeof text === 'string' ? (lang: Lang) => automationText(lang, text) : text;
+    const textIn = (lang: Lang) => shortenText(say(lang), MAX_ERROR_MESSAGE);
+    super(textIn('id')); // for the log
     this.code = code;
     this.retryAt = retryAt;
+    this.textIn = textIn;
   }
 }
 
@@ -28,7 +35,7 @@ export class PageGoneError extends Error {
   override readonly name = 'PageGoneError';
 
   constructor() {
-    super('halaman layanan dimuat ulang atau berhenti di tengah perintah');
+    super('dokumen halaman layanan sudah tidak ada');
   }
 }
 
@@ -71,13 +78,8 @@ export function errorName(error: unknown): string {
   return error instanceof Error ? `${error.name}: ${clipCodePoints(error.message, 200)}` : 'unknown';
 }
 
-export const guardRejected = ({ code, message, retryAt }: Refusal) => new AutomationError(code, message, retryAt);
+export const guardRejected = ({ code, message, retryAt }: Refusal) => new AutomationError(code, () => message, retryAt);
 
-export const chatInUseError = () =>
-  new AutomationError(
-    'chat_in_use',
-    'pengguna sedang mengubah, membalas, atau meneruskan pesan di chat yang terbuka, dan itu tidak boleh terganggu',
-  );
+export const chatInUseError = () => new AutomationError('chat_in_use', 'chatInUse');
 
-export const ambiguousChatError = () =>
-  new AutomationError('ambiguous_chat', 'ada beberapa chat bernama sama; pakai nomor telepon atau @username');
+export const ambiguousChatError = () => new AutomationError('ambiguous_chat', 'sameNames');

@@ -3,6 +3,7 @@ import type { Page } from '../../../host/api';
 import { attempt } from '../../../shared/base/attempt';
 import { createEndings } from '../../../shared/base/endings';
 import { systemTimers } from '../../base/timing/timers';
+import { automationText } from './error-texts';
 import { AutomationError, throwIfAborted } from './errors';
 import { withTimeout } from './waits';
 
@@ -50,14 +51,15 @@ async function load(page: Page, url: string, { timeoutMs, signal }: NavigateOpti
   throwIfAborted(signal);
   const listeners = createEndings();
   const loaded = new Promise<void>((resolve, reject) => {
-    const fail = (message: string) => reject(new AutomationError('failed', message));
-    const gone = () => fail('view layanan tertutup atau crash');
+    const gone = () => reject(new AutomationError('failed', 'pageEnded'));
     listeners.add(page.onLoadFinished(resolve));
     listeners.add(page.onProcessGone(gone));
     listeners.add(page.onDestroyed(gone));
     listeners.add(
       page.onLoadFailed(({ code, description, isMainFrame }) => {
-        if (isMainFrame && code !== ERR_ABORTED) fail(`halaman layanan gagal dimuat (${description.slice(0, 80)})`);
+        if (!isMainFrame || code === ERR_ABORTED) return;
+        const reason = description.slice(0, 80);
+        reject(new AutomationError('failed', (lang) => automationText(lang, 'pageFailed', { reason })));
       }),
     );
     if (isSameDocument) {
@@ -68,7 +70,7 @@ async function load(page: Page, url: string, { timeoutMs, signal }: NavigateOpti
     page.load(url).catch(() => {});
   });
   try {
-    const tooLate = () => new AutomationError('timeout', 'halaman layanan tidak selesai dimuat');
+    const tooLate = () => new AutomationError('timeout', 'pageNotFinished');
     await withTimeout(loaded, timeoutMs, signal, tooLate);
   } finally {
     listeners.endAll();

@@ -23,12 +23,8 @@ export type NamedChat<State> = {
 
 const NOTHING_SEEN: Namesakes = { places: [], seen: 'none' };
 
-const notFound = () => new AutomationError('chat_not_found', 'chat dengan nama itu tidak ditemukan');
-const uncertain = () =>
-  new AutomationError(
-    'ambiguous_chat',
-    'hasil pencarian layanan tidak lengkap, jadi tidak pasti hanya ada satu chat dengan nama itu; pesan tidak dikirim',
-  );
+const notFound = () => new AutomationError('chat_not_found', 'nameUnknown');
+const uncertain = () => new AutomationError('ambiguous_chat', 'searchIncomplete');
 
 /**
  * The list draws only the rows in sight, and a second chat of that name may lie further down. So the search decides;

@@ -36,7 +36,7 @@ export type PageDriver = ReturnType<typeof createPageDriver>;
 
 export function createPageDriver(page: Page, options: PageDriverOptions = {}) {
   function requireAlive() {
-    if (page.isDestroyed) throw new AutomationError('failed', 'view layanan sudah ditutup');
+    if (page.isDestroyed) throw new AutomationError('failed', 'pageClosed');
   }
 
   async function evaluate<Answer = unknown, Argument = unknown>(
@@ -98,7 +98,7 @@ export function createPageDriver(page: Page, options: PageDriverOptions = {}) {
       requireAlive();
       if (text === '') return;
       const before = await probe(signal);
-      if (!before.editable) throw new AutomationError('failed', 'tidak ada kotak teks yang fokus');
+      if (!before.editable) throw new AutomationError('failed', 'noTextBox');
       if (await insertByHost(text, before.text, signal)) return;
       await (fallback ? fallback() : evaluate(execInsertText, { text }, { signal }));
       await sleep(30, signal);

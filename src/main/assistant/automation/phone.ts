@@ -15,8 +15,5 @@ export function tryNormalizePhone(value: unknown): string | null {
 export function normalizePhone(value: unknown): string {
   const digits = tryNormalizePhone(value);
   if (digits !== null) return digits;
-  throw new AutomationError(
-    'invalid_payload',
-    'nomor telepon tidak valid (harus 8–15 digit dengan kode negara, mis. +62 812-xxxx-xxxx)',
-  );
+  throw new AutomationError('invalid_payload', 'phoneInvalid');
 }

@@ -3,7 +3,7 @@ import { AutomationError } from './errors';
 import { pollUntil, unlessTimedOut } from './waits';
 
 test("a failing page means 'not yet', an automation error ends the wait", async () => {
-  const answers = [new Error('the page is loading'), 0, new AutomationError('failed', 'gone')];
+  const answers = [new Error('the page is loading'), 0, new AutomationError('failed', () => 'gone')];
   const probe = () => {
     const answer = answers.shift();
     if (answer instanceof Error) throw answer;
@@ -22,6 +22,6 @@ test("the end of the command's time is not taken for the end of one wait", async
     );
   expect(await wait(0)).toBeNull();
   const waiting = wait(60_000);
-  command.abort(new AutomationError('timeout', 'perintah melewati batas waktu'));
+  command.abort(new AutomationError('timeout', 'commandTooLong'));
   await expect(waiting).rejects.toThrow('perintah melewati');
 });

@@ -1,5 +1,6 @@
 // The waits of page automation: each ends at its time limit, or when the command is cancelled.
 import { systemTimers } from '../../base/timing/timers';
+import type { AutomationTextKey } from './error-texts';
 import { AutomationError, abortReason, hasCode, isAbortLike, isAutomationError, throwIfAborted } from './errors';
 
 export const DEFAULT_EVAL_TIMEOUT_MS = 10_000;
@@ -36,12 +37,12 @@ export type PollOptions<T> = {
   intervalMs?: number;
   signal?: AbortSignal;
   until?: (value: T) => boolean;
-  timeoutMessage?: string;
+  timeoutText?: AutomationTextKey;
 };
 
 /** A probe that fails means "not yet": the page may just be loading. An `AutomationError` ends the wait. */
 export async function pollUntil<T>(probe: () => T | Promise<T>, options: PollOptions<T>): Promise<T> {
-  const { timeoutMs, intervalMs, signal, until = Boolean, timeoutMessage } = options;
+  const { timeoutMs, intervalMs, signal, until = Boolean, timeoutText } = options;
   const endMs = Date.now() + Math.max(0, timeoutMs);
   for (;;) {
     throwIfAborted(signal);
@@ -53,7 +54,7 @@ export async function pollUntil<T>(probe: () => T | Promise<T>, options: PollOpt
     }
     throwIfAborted(signal);
     const leftMs = endMs - Date.now();
-    if (leftMs <= 0) throw new AutomationError('timeout', timeoutMessage ?? 'halaman layanan tidak merespons');
+    if (leftMs <= 0) throw new AutomationError('timeout', timeoutText ?? 'pageSilent');
     await sleep(Math.min(Math.max(10, intervalMs || 250), leftMs), signal);
   }
 }
@@ -80,6 +81,6 @@ export const remaining = ({ deadline, now }: Timed) => deadline - now();
 /** The time for one step: its own maximum, or what the command has left. */
 export function stepTimeout(context: Timed, maxMs: number): number {
   const leftMs = remaining(context);
-  if (leftMs <= 0) throw new AutomationError('timeout', 'batas waktu perintah habis');
+  if (leftMs <= 0) throw new AutomationError('timeout', 'commandTimeUp');
   return Math.max(1, Math.min(maxMs, leftMs));
 }

@@ -40,7 +40,7 @@ async function sendWhile(onClick: (page: Page) => void, mayGoOn: (page: Page) =>
       command: {
         ...NO_COMMAND,
         requirePermission() {
-          if (!mayGoOn(page)) throw new AutomationError('permission_denied', 'no');
+          if (!mayGoOn(page)) throw new AutomationError('permission_denied', () => 'no');
         },
       },
     },

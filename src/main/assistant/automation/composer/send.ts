@@ -42,7 +42,7 @@ export async function sendInOpenChat(job: SendJob): Promise<MessageSendResult> {
   function unsent(error: unknown): never {
     if (!(error instanceof ChatChangedError)) throw error;
     log.warn('chat berpindah sebelum pesan dikirim; pengiriman dibatalkan');
-    throw new AutomationError('failed', 'chat berubah sebelum pesan dikirim; pesan tidak dikirim');
+    throw new AutomationError('failed', 'chatChanged');
   }
 
   let hasFired = false;
@@ -109,7 +109,7 @@ async function confirm(port: ComposerPort, snapshot: Snapshot, job: SendJob): Pr
     context.log.warn('verifikasi pengiriman terhenti; dilaporkan pending', { error: errorName(error) });
   });
   if (!bubble) return { status: 'pending', chat };
-  if (bubble.status === 'error') throw new AutomationError('failed', 'layanan menandai pesan gagal terkirim');
+  if (bubble.status === 'error') throw new AutomationError('failed', 'messageFailed');
   const result: MessageSendResult = { status: bubble.status === 'sent' ? 'sent' : 'pending', chat };
   if (isAltered(bubble.text, text)) result.text_changed = true;
   const rawId = bubble.id;

@@ -29,7 +29,7 @@ export async function typeAndSubmit(port: ComposerPort, submission: Submission):
     if (isEmpty(reading)) return trigger;
     if (reading.ok && !holds(reading, typed)) typed = await typeText(port, text, submission);
   }
-  throw new AutomationError('failed', 'pesan tidak terkirim: tombol kirim tidak merespons');
+  throw new AutomationError('failed', 'sendButtonDeaf');
 }
 
 /** Answers whether the page got the trigger. */

@@ -16,15 +16,14 @@ export type TypingOptions = {
   isDraft?: boolean;
 };
 
-export const composerMissing = () => new AutomationError('failed', 'kotak pesan tidak ditemukan');
+export const composerMissing = () => new AutomationError('failed', 'composerMissing');
 
 /** The page has sent the lines so far. To type the message once more would send them twice. */
 class SentByLineBreakError extends AutomationError {
   constructor() {
-    super('failed', NO_LINE_BREAK);
+    super('failed', 'noLineBreak');
   }
 }
-const NO_LINE_BREAK = 'tidak bisa membuat baris baru di kotak pesan';
 
 export async function clearComposer(port: ComposerPort) {
   const reading = await port.run('read');
@@ -34,7 +33,7 @@ export async function clearComposer(port: ComposerPort) {
     await port.run('clear');
     if (await port.readUntil(isEmpty, 400)) return;
   }
-  throw new AutomationError('failed', 'kotak pesan tidak bisa dikosongkan');
+  throw new AutomationError('failed', 'composerFull');
 }
 
 /** Answers the text as the box now shows it. */
@@ -58,7 +57,7 @@ export async function typeText(port: ComposerPort, text: string, options: Typing
     log.debug('isi kotak pesan tidak sesuai, mencoba cara lain', { method });
   }
   await clearComposer(port);
-  throw new AutomationError('failed', 'tidak bisa mengetik di kotak pesan layanan');
+  throw new AutomationError('failed', 'composerDeaf');
 }
 
 /** An editor may turn `*this*` into formatting: of a pasted text all of it, of a typed one only some. */
@@ -108,5 +107,5 @@ async function lineBreak(port: ComposerPort, mayUseRealKeys: boolean, { onRisk, 
     await port.run('lineBreak', { method });
     if (await hasTaken()) return;
   }
-  throw new AutomationError('failed', NO_LINE_BREAK);
+  throw new AutomationError('failed', 'noLineBreak');
 }

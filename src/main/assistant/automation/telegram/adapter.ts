@@ -36,7 +36,7 @@ async function openForSend(page: TelegramPage, target: ChatTarget) {
   if (state.composer) return state;
   // The editor may come a little after the top bar, and the buttons of a blocked chat may show meanwhile.
   if (!(await page.tryWaitState(({ composer }) => composer, state.inputBlocked ? 2_000 : 10_000))) {
-    throw new AutomationError('unsupported', 'tidak bisa mengirim pesan di chat ini (kanal, diblokir, atau dibatasi)');
+    throw new AutomationError('unsupported', 'chatOrChannelBlocked');
   }
   return state;
 }

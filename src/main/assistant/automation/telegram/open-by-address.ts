@@ -12,8 +12,7 @@ const opened = new Map<string, string | null>();
 const targetKey = ({ context }: TelegramPage, target: AddressTarget) =>
   `${context.instanceId}|${targetHash(target).toLowerCase()}`;
 
-export const uncertainChat = () =>
-  new AutomationError('failed', 'chat tujuan tidak dapat dipastikan; tutup chat yang sedang terbuka lalu coba lagi');
+export const uncertainChat = () => new AutomationError('failed', 'openChatUncertain');
 
 export const showsTarget = (page: TelegramPage, target: AddressTarget, state: TelegramPageState) =>
   state.chatOpen && opened.get(targetKey(page, target)) === identityText(state);
@@ -59,9 +58,9 @@ async function openOnce(page: TelegramPage, hash: string): Promise<TelegramPageS
     return now() - seen.sinceMs > (identity === previous ? 4_000 : 200);
   }
 
-  const state = await page.waitState(isDecided, 20_000, 'Telegram tidak membuka chat tujuan');
+  const state = await page.waitState(isDecided, 20_000, 'telegramNotOpened');
   if (state.login === 'logged_out') throw notLoggedIn();
-  if (!state.chatOpen) throw new AutomationError('chat_not_found', 'username/nomor tidak ditemukan di Telegram');
+  if (!state.chatOpen) throw new AutomationError('chat_not_found', 'addressUnknown');
   // Such a chat was not closed before, so nothing tells whether the address has led to it.
   if (identityText(state) === previous) throw state.inUse ? chatInUseError() : uncertainChat();
   return state;

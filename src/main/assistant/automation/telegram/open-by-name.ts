@@ -25,7 +25,7 @@ export function openByName({ call, context, driver, goTo, waitState }: TelegramP
         // The row's chat would take the place of this one, and of what the person has begun there. The address opens it
         // above.
         const isOpening = state.inUse && key ? await goTo(`#${key}`, 10_000) : await click();
-        return isOpening ? waitState((now) => shows(now, key), 10_000, 'chat tidak terbuka') : null;
+        return isOpening ? waitState((now) => shows(now, key), 10_000, 'chatNotOpened') : null;
       },
     },
     purpose,

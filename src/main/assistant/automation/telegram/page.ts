@@ -1,6 +1,7 @@
 // Telegram's page for the length of one command: the steps that all flows are made of.
 import type { TelegramPageState } from '../../../../shared/assistant/telegram-page';
 import { type AutomationContext, isUnderHome } from '../adapter';
+import type { AutomationTextKey } from '../error-texts';
 import { AutomationError } from '../errors';
 import { pageCalls } from '../page-agent';
 import type { PageDriver } from '../page-driver';
@@ -13,8 +14,7 @@ const MAX_LAYERS = 8;
 export type TelegramPage = ReturnType<typeof telegramPageOf>;
 type Condition = (state: TelegramPageState) => boolean;
 
-export const notLoggedIn = () =>
-  new AutomationError('not_logged_in', 'Telegram belum login: masuk dulu di aplikasi Halvana');
+export const notLoggedIn = () => new AutomationError('not_logged_in', 'telegramSignedOut');
 
 /** Two states show the same chat when these are equal; null when none is open. */
 export const identityText = ({ chatOpen, peerId, chatTitle }: TelegramPageState) =>
@@ -27,10 +27,10 @@ export function telegramPageOf(driver: PageDriver, context: AutomationContext) {
   const navigate = (url: string, maxMs: number) =>
     driver.navigate(url, { timeoutMs: stepTimeout(context, maxMs), signal });
 
-  function waitState(until: Condition, maxMs: number, timeoutMessage?: string) {
+  function waitState(until: Condition, maxMs: number, timeoutText?: AutomationTextKey) {
     const timeoutMs = stepTimeout(context, maxMs);
     const ask = pageCalls(driver, TELEGRAM_AGENT, { signal, timeoutMs: perEvalTimeout(timeoutMs) });
-    return pollUntil(() => ask('state'), { until, timeoutMs, signal, timeoutMessage });
+    return pollUntil(() => ask('state'), { until, timeoutMs, signal, timeoutText });
   }
   const tryWaitState = (until: Condition, maxMs: number) => unlessTimedOut(waitState(until, maxMs), signal);
 
@@ -45,7 +45,7 @@ export function telegramPageOf(driver: PageDriver, context: AutomationContext) {
     async ensureApp() {
       diag?.step('ensure_app');
       if (!isAtHome()) await navigate(homeUrl, 45_000);
-      const state = await waitState(({ login }) => login !== 'loading', 40_000, 'Telegram Web tidak selesai dimuat');
+      const state = await waitState(({ login }) => login !== 'loading', 40_000, 'telegramNotLoaded');
       if (state.login === 'logged_in') return state;
       diag?.step('detect_login');
       throw notLoggedIn();

@@ -20,16 +20,15 @@ function parseAddress(text: string): AddressTarget | null {
 export function parseSendTarget(to: string): ChatTarget {
   const target = parseAddress(to);
   if (target) return target;
-  throw new AutomationError('invalid_payload', 'tujuan Telegram harus @username atau nomor telepon');
+  throw new AutomationError('invalid_payload', 'telegramRecipient');
 }
 
 export function parseReadTarget(chat: string): ChatTarget {
   const name = chat.trim();
   const target = parseAddress(name);
   if (target) return target;
-  if (name.startsWith('@')) throw new AutomationError('invalid_payload', 'username Telegram tidak valid');
-  if (name === '' || name.length > MAX_CHAT_CHARS)
-    throw new AutomationError('invalid_payload', 'nama chat tidak valid');
+  if (name.startsWith('@')) throw new AutomationError('invalid_payload', 'usernameInvalid');
+  if (name === '' || name.length > MAX_CHAT_CHARS) throw new AutomationError('invalid_payload', 'chatNameInvalid');
   return { kind: 'name', name };
 }
 

@@ -28,8 +28,7 @@ export const whatsappAdapter = Object.freeze({
     const name = chat.trim();
     const digits = tryNormalizePhone(name);
     if (digits) return { kind: 'phone', digits };
-    if (name === '' || name.length > MAX_CHAT_CHARS)
-      throw new AutomationError('invalid_payload', 'nama chat tidak valid');
+    if (name === '' || name.length > MAX_CHAT_CHARS) throw new AutomationError('invalid_payload', 'chatNameInvalid');
     return { kind: 'name', name };
   },
 

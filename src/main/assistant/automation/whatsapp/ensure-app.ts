@@ -13,7 +13,7 @@ export async function ensureApp(driver: PageDriver, ctx: AutomationContext) {
   ctx.diag?.step('ensure_app');
   if (!isUnderHome(driver.url(), ctx.homeUrl)) await loadPage(driver, ctx.homeUrl, ctx);
   const hasStarted = ({ login }: WhatsAppPageState) => login !== 'loading';
-  const state = noteState(await waitState(driver, ctx, hasStarted, START_MS, 'WhatsApp Web tidak selesai dimuat'), ctx);
+  const state = noteState(await waitState(driver, ctx, hasStarted, START_MS, 'whatsAppNotLoaded'), ctx);
   if (state.login === 'logged_in') return state;
   ctx.diag?.step('detect_login');
   throw notLoggedInError();

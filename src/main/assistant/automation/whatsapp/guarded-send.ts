@@ -18,11 +18,7 @@ const EVIDENCE_BUBBLES = 20;
 const EVIDENCE_MS = 2_000;
 const COMPOSER_MS = 5_000;
 
-const UNVERIFIED_MESSAGES = {
-  unstable:
-    'hasil cari WhatsApp berubah-ubah sehingga chat tujuan tidak bisa dipastikan tanpa memuat ulang; pesan tidak dikirim, coba lagi sebentar lagi',
-  candidates: 'chat tujuan tidak bisa dipastikan tanpa memuat ulang WhatsApp; pesan tidak dikirim',
-};
+const UNVERIFIED_TEXTS = { unstable: 'resultsShifting', candidates: 'chatUncertain' } as const;
 
 type Reached = { state: WhatsAppPageState; isNewContact: boolean };
 
@@ -33,10 +29,10 @@ export async function sendGuarded(
 ) {
   if ((await ensureApp(driver, ctx)).restricted) {
     guard.restricted('banner');
-    throw new AutomationError('send_paused', 'WhatsApp menampilkan tanda pembatasan akun; kirim otomatis dijeda');
+    throw new AutomationError('send_paused', 'accountRestricted');
   }
   if (target.kind === 'username') {
-    throw new AutomationError('invalid_payload', 'WhatsApp butuh nomor telepon atau nama chat tujuan');
+    throw new AutomationError('invalid_payload', 'phoneOrNameMissing');
   }
 
   ctx.diag?.step('search');
@@ -80,7 +76,7 @@ function obey(rejection: SendGuardRejection | null) {
   if (rejection) throw guardRejected(rejection);
 }
 
-const chatChangedError = () => new AutomationError('failed', 'chat berubah sebelum pesan dikirim; pesan tidak dikirim');
+const chatChangedError = () => new AutomationError('failed', 'chatChanged');
 
 async function reachNumber(
   driver: PageDriver,
@@ -91,7 +87,7 @@ async function reachNumber(
 ): Promise<Reached> {
   const outcome = await searchChat(driver, digits, ctx);
   if (outcome.kind === 'found') return { state: outcome.state, isNewContact: false };
-  if (outcome.kind === 'unverified') throw new AutomationError('failed', UNVERIFIED_MESSAGES[outcome.reason]);
+  if (outcome.kind === 'unverified') throw new AutomationError('failed', UNVERIFIED_TEXTS[outcome.reason]);
 
   // A send that the guard would refuse anyway must not cost a reload.
   obey(guard.newContact());
@@ -110,7 +106,7 @@ async function requireComposer(driver: PageDriver, state: WhatsAppPageState, ctx
   if (!state.chatOpen) throw chatNotOpenError();
   if (state.composer) return;
   const hasFooter = ({ composer, footerBlocked }: WhatsAppPageState) => composer || footerBlocked;
-  const later = noteState(await waitState(driver, ctx, hasFooter, COMPOSER_MS, 'kotak pesan tidak muncul'), ctx);
+  const later = noteState(await waitState(driver, ctx, hasFooter, COMPOSER_MS, 'composerLate'), ctx);
   if (!later.composer) throw blockedChatError();
 }
 

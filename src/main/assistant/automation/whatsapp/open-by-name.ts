@@ -17,7 +17,7 @@ export function openByName(driver: PageDriver, name: string, context: Automation
       name,
       state: () => readState(driver, context),
       shows: ({ chatOpen, chatTitle }) => chatOpen && sameName(chatTitle, name),
-      open: (click) => openRow(driver, { title: name, click, timeoutMessage: 'chat tidak terbuka' }, context),
+      open: (click) => openRow(driver, { title: name, click, timeoutText: 'chatNotOpened' }, context),
     },
     purpose,
   );

@@ -19,15 +19,14 @@ const UNCHANGED_LAST_DIGITS = 8;
 export async function openByPhone(driver: PageDriver, digits: string, ctx: AutomationContext, needComposer: boolean) {
   await loadPage(driver, new URL(`send?phone=${digits}`, ctx.homeUrl).href, ctx);
   const isDecided = watchOutcome(needComposer, ctx.now);
-  const state = await waitState(driver, ctx, isDecided, OPEN_MS, 'WhatsApp tidak membuka chat tujuan');
+  const state = await waitState(driver, ctx, isDecided, OPEN_MS, 'whatsAppNotOpened');
   if (state.login === 'logged_out') throw notLoggedInError();
   if (state.dialog === 'conflict') {
-    const message = 'WhatsApp Web sedang aktif di jendela/perangkat lain; pilih "Gunakan di sini" di Halvana';
-    throw new AutomationError('failed', message);
+    throw new AutomationError('failed', 'whatsAppElsewhere');
   }
   if (state.dialog !== 'none') {
     await tidyUp(ctx, (own) => call(driver, { op: 'dismissDialog' }, own));
-    throw new AutomationError('chat_not_found', 'nomor tidak terdaftar di WhatsApp');
+    throw new AutomationError('chat_not_found', 'numberUnknown');
   }
   if (needComposer && !state.composer) throw blockedChatError();
   return state;

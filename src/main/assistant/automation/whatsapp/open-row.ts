@@ -1,6 +1,7 @@
 // Clicks the row of a chat, and waits until that chat is open.
 import type { WhatsAppPageState } from '../../../../shared/assistant/whatsapp-operations';
 import type { AutomationContext } from '../adapter';
+import type { AutomationTextKey } from '../error-texts';
 import type { PageDriver } from '../page-driver';
 import { sameName } from '../text-rules';
 import { call, noteState, tryWaitFor, waitState } from './page-calls';
@@ -12,13 +13,13 @@ export type RowToOpen = {
   title: string;
   /** False when the row was no longer in its place. */
   click: () => Promise<boolean>;
-  timeoutMessage: string;
+  timeoutText: AutomationTextKey;
 };
 
 /** Null when the row could not be clicked. */
 export async function openRow(
   driver: PageDriver,
-  { title, click, timeoutMessage }: RowToOpen,
+  { title, click, timeoutText }: RowToOpen,
   ctx: AutomationContext,
 ): Promise<WhatsAppPageState | null> {
   const hasTitle = (state: WhatsAppPageState) => state.chatOpen && sameName(state.chatTitle, title);
@@ -30,5 +31,5 @@ export async function openRow(
       chatKey !== before.chatKey || chatAnchor !== before.chatAnchor || chatPane !== before.chatPane;
     await tryWaitFor(driver, { op: 'state' }, ctx, { until, maxMs: NAMESAKE_MS });
   }
-  return noteState(await waitState(driver, ctx, hasTitle, OPEN_MS, timeoutMessage), ctx);
+  return noteState(await waitState(driver, ctx, hasTitle, OPEN_MS, timeoutText), ctx);
 }

@@ -2,6 +2,7 @@
 import type { ChatIdentity } from '../../../../shared/assistant/page-operations';
 import type { WhatsAppOperations, WhatsAppPageState } from '../../../../shared/assistant/whatsapp-operations';
 import type { AutomationContext } from '../adapter';
+import type { AutomationTextKey } from '../error-texts';
 import type { AnswerOf } from '../page-agent';
 import type { PageDriver } from '../page-driver';
 import { stepTimeout, unlessTimedOut } from '../waits';
@@ -19,7 +20,7 @@ type Wait<Answer> = {
   until: (answer: Answer) => boolean;
   maxMs: number;
   intervalMs?: number;
-  timeoutMessage?: string;
+  timeoutText?: AutomationTextKey;
 };
 
 const { fn, sel } = WHATSAPP_AGENT;
@@ -54,9 +55,9 @@ export function waitState(
   ctx: AutomationContext,
   until: (state: WhatsAppPageState) => boolean,
   maxMs: number,
-  timeoutMessage: string,
+  timeoutText: AutomationTextKey,
 ) {
-  return waitFor(driver, { op: 'state' }, ctx, { until, maxMs, timeoutMessage });
+  return waitFor(driver, { op: 'state' }, ctx, { until, maxMs, timeoutText });
 }
 
 export async function readState(driver: PageDriver, ctx: AutomationContext, expectChat?: ChatIdentity) {

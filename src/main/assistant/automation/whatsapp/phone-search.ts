@@ -4,6 +4,7 @@ import type { SearchRow } from '../../../../shared/assistant/page-operations';
 import type { WhatsAppPageState } from '../../../../shared/assistant/whatsapp-operations';
 import type { AutomationContext } from '../adapter';
 import { type ChatSearch, createChatSearch } from '../chat-search';
+import { automationText } from '../error-texts';
 import { AutomationError } from '../errors';
 import type { PageDriver } from '../page-driver';
 import { collapseWs, sameName } from '../text-rules';
@@ -31,7 +32,7 @@ export async function searchChat(driver: PageDriver, digits: string, ctx: Automa
   if (isTitledSo && (await judgeOpenChat(driver, state, digits, ctx)) === 'match') return { kind: 'found', state };
   const search = createChatSearch(driver, WHATSAPP_AGENT, ctx);
   try {
-    if (!(await search.type(digits))) throw new AutomationError('failed', 'kotak cari WhatsApp tidak ditemukan');
+    if (!(await search.type(digits))) throw new AutomationError('failed', 'searchBoxMissing');
     return await pickSearchResult(driver, search, digits, ctx);
   } finally {
     await search.clear();
@@ -58,7 +59,7 @@ async function pickSearchResult(
 
   for (;;) {
     const { query, rows: found, isStable } = await search.results(holdsNumber, (_, index) => index < ROWS_MAX);
-    if (!holdsNumber(query)) throw new AutomationError('failed', 'kotak cari WhatsApp tidak menerima kueri');
+    if (!holdsNumber(query)) throw new AutomationError('failed', 'searchBoxDeaf');
     const rows = withRowKeys(found);
     for (const { key } of rows) seen.add(key);
     const untried = rows.filter(({ key }) => !tried.has(key));
@@ -70,7 +71,7 @@ async function pickSearchResult(
 
     const { index, title } = row;
     const click = async () => (await call(driver, { op: 'clickRow', index, title }, ctx)).ok;
-    const state = await openRow(driver, { title, click, timeoutMessage: 'chat hasil cari tidak terbuka' }, ctx);
+    const state = await openRow(driver, { title, click, timeoutText: 'resultNotOpened' }, ctx);
     refusals = state ? 0 : refusals + 1;
     refusedTitle = state ? null : title;
     if (refusals === SEARCH_OPEN_ATTEMPTS) throw shiftingRowsError();
@@ -99,7 +100,4 @@ function withRowKeys(rows: SearchRow[]): Row[] {
 }
 
 const shiftingRowsError = () =>
-  new AutomationError(
-    'failed',
-    `baris hasil cari berubah sebelum dibuka (${SEARCH_OPEN_ATTEMPTS}× berturut-turut): WhatsApp terus memperbarui hasil cari; pesan tidak dikirim, coba lagi sebentar lagi`,
-  );
+  new AutomationError('failed', (lang) => automationText(lang, 'rowsShifting', { tries: SEARCH_OPEN_ATTEMPTS }));

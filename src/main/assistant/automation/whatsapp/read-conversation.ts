@@ -19,7 +19,7 @@ import { isSurelyChatOf } from './phone-proof';
 export async function readConversation(driver: PageDriver, { target, limit }: ReadRequest, ctx: AutomationContext) {
   await ensureApp(driver, ctx);
   ctx.diag?.step('open_chat');
-  if (target.kind === 'username') throw new AutomationError('invalid_payload', 'WhatsApp tidak mendukung @username');
+  if (target.kind === 'username') throw new AutomationError('invalid_payload', 'noUsernames');
   const state =
     target.kind === 'phone'
       ? await openTargetByPhone(driver, target.digits, ctx, false)

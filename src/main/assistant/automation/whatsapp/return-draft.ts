@@ -19,5 +19,5 @@ async function openChat(driver: PageDriver, target: ChatTarget, ctx: AutomationC
   if (target.kind === 'name') return openByName(driver, target.name, ctx, 'send');
   const found = target.kind === 'phone' ? await searchChat(driver, target.digits, ctx) : null;
   if (found?.kind === 'found') return found.state;
-  throw new AutomationError('chat_not_found', 'chat dengan draf itu tidak ditemukan');
+  throw new AutomationError('chat_not_found', 'draftChatUnknown');
 }

@@ -37,7 +37,7 @@ export type PageJob<T> = Asked & {
 
 export function resolveHomeUrl(candidates: ReadonlyArray<string | undefined>): string {
   const address = candidates.find((one = '') => URL.canParse(one) && /^https?:$/.test(new URL(one).protocol));
-  if (address === undefined) throw new AutomationError('failed', 'URL layanan tidak valid');
+  if (address === undefined) throw new AutomationError('failed', 'serviceAddressInvalid');
   const home = new URL(address);
   if (!home.pathname.endsWith('/')) home.pathname += '/';
   return home.href;
@@ -128,7 +128,7 @@ export function createAutomationFrame({ views, homeUrl, createDriver, now, log }
       if (hasStarted || isAutomationError(error) || isAbortLike(error) || timing.signal.aborted) throw error;
       const known = resolveViewError(error);
       if (!known) log.warn('view layanan gagal disiapkan', { id: service.id, error: errName(error) });
-      throw known ?? new AutomationError('failed', 'layanan tidak bisa dimuat');
+      throw known ?? new AutomationError('failed', 'serviceNotLoaded');
     }
   }
 

@@ -4,6 +4,7 @@ import type { AutomationDiag } from '../../../../shared/assistant/automation-dia
 import { attempt } from '../../../../shared/base/attempt';
 import { clipCodePoints } from '../../../../shared/base/cut-text';
 import type { ServiceInstance } from '../../../../shared/services/service';
+import { automationText } from '../../automation/error-texts';
 import { AutomationError } from '../../automation/errors';
 import type { SendGuardExec } from '../../send-guard/send-ticket';
 import { capabilitiesOf } from './adapters';
@@ -11,6 +12,10 @@ import { type ExecRequest, permissionsOf } from './exec-request';
 import type { ExecutorDeps } from './executor-deps';
 
 const MAX_PATHS = 5;
+const REFUSED_RIGHTS = {
+  ai: { read: 'aiMayNotRead', send: 'aiMayNotSend' },
+  web: { read: 'webMayNotRead', send: 'webMayNotSend' },
+} as const;
 
 /** A member that is not allowed is a fault of the record as a whole: its name is somebody else's text. */
 const pathsOf = (issues: readonly v.BaseIssue<unknown>[]) =>
@@ -22,7 +27,8 @@ const pathsOf = (issues: readonly v.BaseIssue<unknown>[]) =>
 export function checkPayload<T>(schema: v.GenericSchema<unknown, T>, payload: unknown): T {
   const read = v.safeParse(schema, payload);
   if (read.success) return read.output;
-  throw new AutomationError('invalid_payload', `payload tidak valid: ${pathsOf(read.issues).join(', ')}`);
+  const paths = pathsOf(read.issues).join(', ');
+  throw new AutomationError('invalid_payload', (lang) => automationText(lang, 'payloadInvalid', { paths }));
 }
 
 export const isWhatsApp = (serviceType: string) => serviceType === 'whatsapp' || serviceType === 'whatsapp-business';
@@ -38,17 +44,15 @@ export function createCommandSteps({ registry, adapters, sendGuard, log }: Execu
   const tell = (problem: string, work: () => unknown) => void attempt(work, (err) => log.warn(problem, { err }));
 
   function resolveInstance({ account, service: type, excludeAccounts }: ExecRequest): ServiceInstance {
-    if (account === null)
-      throw new AutomationError('invalid_payload', 'perintah ini butuh account (id layanan dari inventory)');
+    if (account === null) throw new AutomationError('invalid_payload', 'accountMissing');
     const service = registry.get(account);
-    if (!service) throw new AutomationError('service_not_found', 'tidak ada layanan dengan account tersebut');
+    if (!service) throw new AutomationError('service_not_found', 'accountUnknown');
     if (type !== null && type !== service.type) {
-      throw new AutomationError('service_not_found', `account tersebut bukan layanan ${type}`);
+      throw new AutomationError('service_not_found', (lang) => automationText(lang, 'otherType', { type }));
     }
-    if (!service.enabled)
-      throw new AutomationError('service_not_found', 'layanan tersebut sedang dinonaktifkan pengguna');
+    if (!service.enabled) throw new AutomationError('service_not_found', 'serviceOff');
     if (excludeAccounts?.includes(account)) {
-      throw new AutomationError('permission_denied', 'layanan ini sedang dikunci; AI tidak diizinkan sampai dibuka');
+      throw new AutomationError('permission_denied', 'serviceLocked');
     }
     return service;
   }
@@ -61,13 +65,12 @@ export function createCommandSteps({ registry, adapters, sendGuard, log }: Execu
       const service = resolveInstance(request);
       const loadAdapter = adapters.get(service.type);
       if (!loadAdapter || !capabilitiesOf(service.type, adapters).includes(type)) {
-        throw new AutomationError('unsupported', `layanan ${service.type} tidak mendukung ${type}`);
+        const named = { service: service.type, type };
+        throw new AutomationError('unsupported', (lang) => automationText(lang, 'notSupported', named));
       }
-      const isSend = type === 'message.send';
-      if (!permissionsOf(service, request.origin)[isSend ? 'send' : 'read']) {
-        const who = request.origin === 'web' ? 'Dasbor web' : 'AI';
-        const what = isSend ? 'mengirim pesan' : 'membaca percakapan';
-        throw new AutomationError('permission_denied', `${who} tidak diizinkan ${what} di layanan ini`);
+      const right = type === 'message.send' ? 'send' : 'read';
+      if (!permissionsOf(service, request.origin)[right]) {
+        throw new AutomationError('permission_denied', REFUSED_RIGHTS[request.origin][right]);
       }
       return { service, adapter: await loadAdapter() };
     },
@@ -76,7 +79,7 @@ export function createCommandSteps({ registry, adapters, sendGuard, log }: Execu
       const read = v.safeParse(schema, result);
       if (read.success) return read.output;
       log.error('hasil adapter melanggar protokol', { paths: pathsOf(read.issues) });
-      throw new AutomationError('failed', 'hasil otomasi tidak valid');
+      throw new AutomationError('failed', 'resultInvalid');
     },
 
     readsAllowed: (id: string) =>

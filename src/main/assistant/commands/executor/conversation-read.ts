@@ -20,7 +20,7 @@ export function createConversationRead(
     const { chat, limit = DEFAULT_READ_LIMIT } = checkPayload(ConversationReadPayloadSchema, request.payload);
     const { service, adapter } = await steps.resolveTarget(request, 'conversation.read');
     if (!steps.readsAllowed(service.id)) {
-      throw new AutomationError('automation_disabled', 'otomasi baca layanan ini dimatikan sementara oleh Halvana');
+      throw new AutomationError('automation_disabled', 'readsOff');
     }
     const target = adapter.parseReadTarget(chat);
     const diag = new DiagRecorder(adapter.selectorVersion ?? '');

@@ -13,7 +13,7 @@ import type { ExecRequest } from './exec-request';
 import { createCommandExecutor } from './executor';
 import type { ExecutorDeps } from './executor-deps';
 
-const fails = (code: string) => Promise.reject(new AutomationError(code, 'no'));
+const fails = (code: string) => Promise.reject(new AutomationError(code, () => 'no'));
 
 type Changes = {
   adapter?: Partial<ServiceAdapter>;
@@ -146,6 +146,14 @@ test.each<[string, Partial<ExecRequest>, string]>([
 ])('%s touches no page and releases the ticket', async (_name, request, code) => {
   const { run, steps } = setup();
   expect([await run(request), steps]).toMatchObject([{ code }, ['release']]);
+});
+
+test.each([
+  ['ai', /^The payload is not valid: to$/],
+  ['web', /^payload tidak valid: to$/],
+] as const)('the reason of a failure is in the language of who reads it, here "%s"', async (origin, message) => {
+  const outcome = await setup().run({ origin, payload: { to: 1, text: 'x' } });
+  expect(outcome).toMatchObject({ message: expect.stringMatching(message) });
 });
 
 test.each([

@@ -1,7 +1,6 @@
 // The only place where a remote command touches the page of a service. It answers every failure, and never throws.
 import { attempt } from '../../../../shared/base/attempt';
 import { LIMITS } from '../../../../shared/base/identifiers';
-import { automationText } from '../../automation/error-texts';
 import { AutomationError, abortReason, errorName } from '../../automation/errors';
 import { createAutomationFrame } from './automation-frame';
 import { createCommandSteps } from './command-steps';
@@ -31,7 +30,7 @@ export function createCommandExecutor(deps: ExecutorDeps) {
     const isSend = request.type === 'message.send';
     if (signal.aborted || run.deadline <= now()) {
       if (isSend) attempt(request.sendGuard.release, (err) => log.error('tiket pagar kirim gagal dilepas', { err }));
-      throw signal.aborted ? abortReason(signal) : new AutomationError('expired', 'perintah sudah kedaluwarsa');
+      throw signal.aborted ? abortReason(signal) : new AutomationError('expired', 'expired');
     }
     if (isSend) return messageSend(run, request);
     return request.type === 'unread.list' ? unreadList(run) : conversationRead(run);
@@ -41,8 +40,8 @@ export function createCommandExecutor(deps: ExecutorDeps) {
   function failureOf(error: unknown, signal: AbortSignal, { origin }: ExecRequest): ExecOutcome {
     const known = resolveFailure(error, signal);
     if (!known) log.error('kesalahan tak terduga saat eksekusi', { error: errorName(error) });
-    const { code, message, retryAt } = known ?? new AutomationError('failed', 'kesalahan internal otomasi');
-    return { ok: false, code, message: automationText(message, origin === 'web' ? lang() : 'en'), retryAt };
+    const { code, textIn, retryAt } = known ?? new AutomationError('failed', 'internal');
+    return { ok: false, code, message: textIn(origin === 'web' ? lang() : 'en'), retryAt };
   }
 
   async function execute(request: ExecRequest, outer: AbortSignal): Promise<ExecOutcome> {
@@ -50,7 +49,7 @@ export function createCommandExecutor(deps: ExecutorDeps) {
     const deadline = Math.min(request.deadline, startedAt + LIMITS.commandTimeoutMs);
     const timeLimit = new AbortController();
     const cancelTimer = timers.after(deadline - startedAt, () =>
-      timeLimit.abort(new AutomationError('timeout', 'perintah melewati batas waktu')),
+      timeLimit.abort(new AutomationError('timeout', 'commandTooLong')),
     );
     const signal = AbortSignal.any([outer, timeLimit.signal]);
     const run: CommandRun = { request, signal, deadline, isMaybeSent: false, diag: null, automated: null };

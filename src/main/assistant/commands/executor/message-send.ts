@@ -37,11 +37,11 @@ export function createMessageSend(
     const { to, text: asGiven } = checkPayload(MessageSendPayloadSchema, request.payload);
     const { service, adapter } = await steps.resolveTarget(request, 'message.send');
     const text = normalizeMessageText(asGiven);
-    if (text === null) throw new AutomationError('invalid_payload', 'teks pesan kosong');
+    if (text === null) throw new AutomationError('invalid_payload', 'emptyText');
     // A person at the dashboard may name a chat by its title; the assistant must be exact.
     const target = request.origin === 'web' ? adapter.parseReadTarget(to) : adapter.parseSendTarget(to);
     if (instanceId !== service.id) {
-      throw new AutomationError('failed', 'tiket pagar kirim tidak cocok dengan layanan tujuan; pesan tidak dikirim');
+      throw new AutomationError('failed', 'otherTicket');
     }
     const diag = new DiagRecorder(adapter.selectorVersion ?? '');
     const progress: SendProgress = { fired: false, risky: false, chat: null, newContact: false };
