@@ -13,7 +13,7 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, test } from 'vitest';
+import { afterEach, test, vi } from 'vitest';
 import type { FetchOptions, FetchResponse } from '../../../host/api';
 import type { TelemetryInput } from '../../../shared/app/telemetry-contract';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
@@ -337,8 +337,7 @@ test('few crash dumps are kept, and a wipe leaves none', async () => {
   const { place, begin, diagnostics } = setup();
   const names = writeDumps(place, 7);
   begin();
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  assert.deepEqual([names().length, names().includes('1.meta')], [10, false]);
+  await vi.waitFor(() => assert.deepEqual([names().length, names().includes('1.meta')], [10, false]), 10_000);
   await diagnostics.clearLocalData();
   assert.deepEqual([names(), existsSync(place('telemetry-queue.json'))], [[], false]);
   assert.ok(existsSync(place('running.json'))); // this run goes on

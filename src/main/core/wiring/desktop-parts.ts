@@ -113,7 +113,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
       views.activate(id);
       views.deliverNotificationClick(id, notificationId);
     },
-    onActivity: views.touch,
+    onActivity: (id) => views.touch(id, 'notification'),
   });
   const aiNotices = createAiNotifyPolicy({
     hub: { status: () => hub().status(), onChange: (listener) => hub().onChange(listener) },

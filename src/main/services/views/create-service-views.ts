@@ -177,7 +177,7 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
     hookRecovery,
   });
   hookRecovery.onRetryDue((id) => void openView(id, { isHookRetry: true }));
-  const instanceChanges = createInstanceChanges({ application, stage, addresses, sessions, hookRecovery });
+  const instanceChanges = createInstanceChanges({ application, stage, addresses, sessions, recovery, hookRecovery });
 
   return Object.freeze({
     addresses,

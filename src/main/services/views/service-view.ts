@@ -6,6 +6,7 @@ import type { PageLoad } from './life/page-load';
 import type { ViewDelays } from './life/view-delays';
 import type { CrashTracker } from './recovery/crash-tracker';
 import type { SlotTimers } from './recovery/slot-timers';
+import type { LastUse } from './sleep/last-use';
 import type { SleepAttempt } from './sleep/sleep-attempts';
 
 /** Times are milliseconds of the time of day. */
@@ -19,6 +20,7 @@ export type ViewEntry = {
   readonly retries: SlotTimers;
   readonly crashes: CrashTracker;
   readonly titleUnread: TitleUnreadStabilizer;
+  readonly lastUse: LastUse;
   readonly popups: Set<Popup>;
   /** Who waits for the page to be ready. */
   readonly waiters: Set<ViewWaiter>;
@@ -31,11 +33,8 @@ export type ViewEntry = {
   isAttached: boolean;
   /** Host patterns that count as the service's own. */
   allowedHosts: readonly string[];
-  lastActivityAt: number;
   /** Automation drives the page, which is hidden meanwhile. */
   automation: PageAutomation | null;
-  /** A picture of the page, dropped when its size or address changes. */
-  snapshot: { readonly key: string; readonly at: number; readonly data: string } | null;
   /** The service is about to fall asleep by itself. */
   sleepAttempt: SleepAttempt | null;
   /** Awake at least until then. */
@@ -46,9 +45,6 @@ export type ViewEntry = {
   /** Its page is told that nobody looks at it. */
   isThrottled: boolean;
 
-  netRetries: number;
-  giveUpRetries: number;
-  activateRetryAt: number | null;
   /** When the page was sent to the address that it had before it slept. */
   restoredAt: number | null;
   /** When the page captured the screen without the application's picker. */

@@ -75,7 +75,11 @@ test('a failed page tries again with growing pauses and forgets them after a suc
   views.recovery.retryOnActivate(view);
   await timers.advanceAsync(0);
   expect(runtime.get('a')?.status).toBe('ready');
-  expect([view.netRetries, view.retries.pending()]).toEqual([0, []]);
+  expect(view.retries.pending()).toEqual([]);
+  isOffline = true;
+  view.page.reload();
+  await timers.advanceAsync(0);
+  expect(retriesIn()).toBe(5_000);
 });
 
 test('a crashed page comes back three times, then rests while the person looks at it', async () => {

@@ -29,7 +29,6 @@ export function createNavState({ application, addresses }: NavStateDeps) {
     const offHost = addresses.foreignHost(id, page.url);
     document.offHost = offHost;
     if (offHost) warn(view, offHost);
-    view.snapshot = null;
     const url = page.url.length > URL_MAX ? `${page.url.slice(0, URL_MAX - 1)}…` : page.url || null;
     runtime.patch(id, { url, canGoBack: page.canGoBack, canGoForward: page.canGoForward, offHost });
   };

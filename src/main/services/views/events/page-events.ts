@@ -76,7 +76,7 @@ export function createPageEvents(deps: PageEventsDeps) {
   function followKeys(view: ViewEntry) {
     view.page.setKeyRules(application.keys.rules('service'));
     view.page.onKeyPressed((press) => {
-      if (press.type === 'down') view.lastActivityAt = application.now();
+      if (press.type === 'down') view.lastUse.touch('key');
       if (press.isKept && !press.isInjected && !view.isClosing) application.keys.onPressed(press, view.id);
     });
   }

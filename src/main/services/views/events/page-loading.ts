@@ -27,7 +27,7 @@ export type PageLoadingDeps = {
   waiters: Pick<ViewWaiters, 'resolve' | 'reject'>;
   switchHold: Pick<SwitchHold, 'armGrace' | 'release'>;
   stage: Pick<Stage, 'heldId'>;
-  recovery: Pick<PageRecovery, 'succeeded' | 'scheduleNetworkRetry'>;
+  recovery: Pick<PageRecovery, 'succeeded' | 'nextAttempt' | 'scheduleNetworkRetry'>;
   hookRecovery: Pick<HookRecovery, 'clearHookRetry'>;
   watchdog: Pick<HangWatchdog, 'armWatchdog'>;
 };
@@ -62,7 +62,7 @@ export function createPageLoading(deps: PageLoadingDeps) {
 
   function failed(view: ViewEntry, code: number, description: string) {
     const { id } = view;
-    const attempt = view.netRetries + 1;
+    const attempt = recovery.nextAttempt(view);
     const error = loadErrorState({ code, description, attempt, viaProxy: viaProxy(id), now: now(), lang: lang() });
     view.load.note({ type: 'failed', error });
     log.warn('halaman layanan gagal dimuat', { id, errorCode: code });
@@ -72,7 +72,6 @@ export function createPageLoading(deps: PageLoadingDeps) {
       view.retries.cancel('net');
       return;
     }
-    view.netRetries = attempt;
     recovery.scheduleNetworkRetry(view);
   }
 

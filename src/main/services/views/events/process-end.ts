@@ -62,7 +62,6 @@ export function createProcessEnd(deps: ProcessEndDeps) {
     deps.watchdog.reset(id);
     view.forcedCrash = null;
     view.load.note('crashed');
-    view.snapshot = null;
     deps.fullscreen.pageGone(page, 'crashed');
     if (isRecent(view.violationAt, now(), VIOLATION_NO_RELOAD_MS)) {
       stopViolator(view);

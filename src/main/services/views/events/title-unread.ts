@@ -26,7 +26,7 @@ export function createTitleUnread({ application, addresses }: TitleUnreadDeps) {
   }
 
   function noteCount(view: ViewEntry, count: number) {
-    if (runtime.get(view.id)?.unread !== count) view.lastActivityAt = now();
+    if (runtime.get(view.id)?.unread !== count) view.lastUse.touch('unread');
   }
 
   /** Shows a drop to zero once it has lasted. */

@@ -89,7 +89,6 @@ export function createGates(deps: GatesDeps) {
 
   function detach(view: ViewEntry) {
     view.isAttached = false;
-    view.snapshot = null;
     view.view.setVisible(false);
     liveWindow(stage)?.removeView(view.view);
     deps.find.endIn(view);

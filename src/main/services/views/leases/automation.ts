@@ -100,13 +100,13 @@ export function createAutomation(deps: AutomationDeps) {
   }
 
   async function prepare(view: ViewEntry, deadline: number): Promise<Page> {
-    view.lastActivityAt = now();
+    view.lastUse.touch('automation');
     deps.throttling.update();
     deps.layout.applyBounds(view); // so that the page lays itself out also while it is hidden
     if (view.document.offHost) throw viewError('off_host', lang());
     if (!waiters.isReadyNow(view)) repair(view);
     const page = await waitUntilReady(view, deadline - timers.monotonicMs());
-    view.lastActivityAt = now();
+    view.lastUse.touch('automation');
     return page;
   }
 
@@ -137,8 +137,7 @@ export function createAutomation(deps: AutomationDeps) {
   }
 
   function releaseLease(id: string) {
-    const view = livingView(stage, id);
-    if (leases.release(id) && view) view.lastActivityAt = now();
+    if (leases.release(id)) livingView(stage, id)?.lastUse.touch('automation');
     deps.sleep.yieldToTransfer(id);
     deps.throttling.update();
   }

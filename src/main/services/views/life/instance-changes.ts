@@ -2,6 +2,7 @@
 import type { ServiceInstance } from '../../../../shared/services/service';
 import { resolvePageVisibilityMode } from '../../../../shared/services/service-options';
 import type { HookRecovery } from '../recovery/hook-recovery';
+import type { PageRecovery } from '../recovery/page-recovery';
 import type { ServiceAddresses } from '../service-addresses';
 import type { ViewEntry } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
@@ -13,17 +14,18 @@ export type InstanceChanges = ReturnType<typeof createInstanceChanges>;
 export type InstanceChangesDeps = {
   application: Pick<
     ViewsDeps,
-    'registry' | 'getDefinition' | 'resolveUserAgent' | 'runtime' | 'hooks' | 'sessionEvent' | 'log' | 'now'
+    'registry' | 'getDefinition' | 'resolveUserAgent' | 'runtime' | 'hooks' | 'sessionEvent' | 'log'
   >;
   stage: Stage;
   addresses: ServiceAddresses;
   sessions: Pick<ServiceSessions, 'of' | 'sessionCtx'>;
+  recovery: Pick<PageRecovery, 'startAfresh'>;
   hookRecovery: Pick<HookRecovery, 'failWithHook' | 'retryNow'>;
 };
 
 export function createInstanceChanges(deps: InstanceChangesDeps) {
   const { application, stage, addresses, hookRecovery } = deps;
-  const { registry, getDefinition, runtime, hooks, log, now } = application;
+  const { registry, getDefinition, runtime, hooks, log } = application;
 
   function differences(next: ServiceInstance, previous: ServiceInstance) {
     const definition = getDefinition(next.type);
@@ -38,9 +40,8 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
   }
 
   function reload(view: ViewEntry) {
-    view.crashes.reset();
-    view.netRetries = 0;
-    view.lastActivityAt = now();
+    view.lastUse.touch('reload');
+    deps.recovery.startAfresh(view);
     if (view.load.step !== 'new') view.page.reload();
   }
 

@@ -20,6 +20,7 @@ import type { ViewEntry } from '../service-view';
 import type { RememberedPages } from '../sessions/remembered-pages';
 import type { ServiceSessions } from '../sessions/service-sessions';
 import { applyUserAgent, effectiveUserAgent } from '../sessions/user-agent';
+import { createLastUse } from '../sleep/last-use';
 import { attachAllowed, isCurrent, liveWindow, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { createPageLoad, isHung, isPainted, type LoadState, statusOf } from './page-load';
@@ -89,6 +90,7 @@ export function createViewOpening(deps: ViewOpeningDeps): OpenView {
       crashes: createCrashTracker(),
       // A service that wakes up must not show its count drop to zero and come back.
       titleUnread: createTitleUnreadStabilizer({ initial: runtime.get(id)?.unread }),
+      lastUse: createLastUse(now),
       popups: new Set(),
       waiters: new Set(),
       input: { gestureAt: null, localAt: null, remoteAt: null, activationFloor: null },
@@ -105,16 +107,11 @@ export function createViewOpening(deps: ViewOpeningDeps): OpenView {
       isClosing: false,
       isAttached: false,
       allowedHosts: addresses.effectiveAllowedHosts(service),
-      lastActivityAt: now(),
       automation: null,
-      snapshot: null,
       sleepAttempt: null,
       prewarmUntil: null,
       boundsCalls: 0,
       isThrottled: false,
-      netRetries: 0,
-      giveUpRetries: 0,
-      activateRetryAt: null,
       restoredAt: null,
       violationAt: null,
       forcedCrash: null,

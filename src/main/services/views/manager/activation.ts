@@ -52,7 +52,7 @@ export function createActivation(deps: ActivationDeps) {
   }
 
   function bringUp(view: ViewEntry) {
-    view.lastActivityAt = now();
+    view.lastUse.touch('shown');
     view.prewarmUntil = null;
     layout.applyBounds(view);
     if (view.isAttached) liveWindow(stage)?.addView(view.view); // above the others
@@ -94,7 +94,7 @@ export function createActivation(deps: ActivationDeps) {
       }
       const previousId = stage.activeId;
       const previous = previousId === id ? null : livingView(stage, previousId);
-      if (previous) previous.lastActivityAt = now(); // it is unused from now on, not since its last message
+      previous?.lastUse.touch('left'); // it is unused from now on, not since its last message
       deps.switchHold.setSwitchHold(transition && id !== previousId ? id : null);
       stage.comingId = null;
       deps.find.endOutside(id);

@@ -79,7 +79,7 @@ export function createProcessFacts(deps: ProcessFactsDeps) {
         offHost: document.offHost,
         automation: view.automation,
         input: { ...input },
-        lastActivityAt: view.lastActivityAt,
+        lastUse: { at: view.lastUse.at(), cause: view.lastUse.cause() },
         violationAt: view.violationAt,
         retries: view.retries.pending(),
         popups: view.popups.size,

@@ -22,7 +22,7 @@ export function createTestHooks({ stage, watchdog, sleepAttempts, sweep, setMemo
     age(id: string, ms: number) {
       const view = livingView(stage, id);
       if (!view) return;
-      view.lastActivityAt -= ms;
+      view.lastUse.age(ms);
       view.input.gestureAt = older(view.input.gestureAt, ms);
       view.input.localAt = older(view.input.localAt, ms);
       sleepAttempts.ageBlock(view, ms);

@@ -4,21 +4,24 @@ import { isHung } from '../life/page-load';
 import type { PageZoom } from '../life/page-zoom';
 import type { OpenView } from '../life/view-opening';
 import type { HookRecovery } from '../recovery/hook-recovery';
+import type { PageRecovery } from '../recovery/page-recovery';
 import type { PageReload } from '../recovery/page-reload';
 import type { SwitchHold } from '../screen/switch-hold';
 import type { ServiceAddresses } from '../service-addresses';
 import type { ViewEntry } from '../service-view';
 import type { RememberedPages } from '../sessions/remembered-pages';
+import type { UseCause } from '../sleep/last-use';
 import { livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { HangWatchdog } from '../watchdog/hang-watchdog';
 
 export type UpkeepDeps = {
-  application: Pick<ViewsDeps, 'host' | 'registry' | 'keys' | 'viewBackground' | 'log' | 'now'>;
+  application: Pick<ViewsDeps, 'host' | 'registry' | 'keys' | 'viewBackground' | 'log'>;
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'effectiveUrl'>;
   switchHold: Pick<SwitchHold, 'setSwitchHold'>;
   reloadPage: PageReload;
+  recovery: Pick<PageRecovery, 'startAfresh'>;
   hookRecovery: Pick<HookRecovery, 'clearHookRetry'>;
   watchdog: Pick<HangWatchdog, 'isSuspect' | 'forceCrashHung'>;
   zoom: Pick<PageZoom, 'zoomBy'>;
@@ -28,15 +31,13 @@ export type UpkeepDeps = {
 
 export function createUpkeep(deps: UpkeepDeps) {
   const { application, stage, watchdog } = deps;
-  const { registry, log, now } = application;
+  const { registry, log } = application;
   const all = () => [...stage.views.values()].filter(({ page }) => !page.isDestroyed);
 
   function reload(view: ViewEntry) {
     const { id } = view;
-    view.crashes.reset();
-    view.netRetries = 0;
-    view.lastActivityAt = now();
-    view.retries.cancelAll();
+    view.lastUse.touch('reload');
+    deps.recovery.startAfresh(view);
     if (view.load.step === 'new') return; // the first load is on its way
     const seemsHung = isHung(view.load) || watchdog.isSuspect(id);
     // A page that hangs would not even notice; the end of its process brings it back.
@@ -73,7 +74,7 @@ export function createUpkeep(deps: UpkeepDeps) {
         deps.openView(id);
         return;
       }
-      view.lastActivityAt = now();
+      view.lastUse.touch('home');
       if (view.load.step === 'new') return;
       view.page.load(deps.addresses.effectiveUrl(service)).catch((error: unknown) => {
         log.debug('beranda layanan gagal dimuat', { id, errName: errName(error) }); // the page's events tell the user
@@ -83,10 +84,7 @@ export function createUpkeep(deps: UpkeepDeps) {
     zoom: deps.zoom.zoomBy,
 
     /** The service is in use: it must not fall asleep soon. */
-    touch(id: string) {
-      const view = livingView(stage, id);
-      if (view) view.lastActivityAt = now();
-    },
+    touch: (id: string, why: UseCause) => livingView(stage, id)?.lastUse.touch(why),
     /** Development builds only. */
     openDevTools(id: string) {
       if (!application.host.app.isPackaged) livingView(stage, id)?.page.openDeveloperTools();

@@ -44,7 +44,7 @@ export type MessageViews = {
   unreadStrategy(id: string): UnreadStrategy | null;
   serviceHello(id: string): ServiceHello | null;
   /** The service is in use now. */
-  touch(id: string): void;
+  touch(id: string, why: 'unread'): void;
   isFocusedOn(id: string): boolean;
   senderOnScreen(page: Page): boolean;
   webauthnAllowed(page: Page): boolean;
@@ -109,7 +109,7 @@ export function createServiceMessages(deps: ServiceMessagesDeps) {
       const state = runtime.get(id);
       const unreadUnit = nextUnreadUnit(state?.unreadUnit, unit?.value ?? null);
       runtime.patch(id, { unread: count.value, unreadUnit });
-      if (state?.unread !== count.value) views.touch(id);
+      if (state?.unread !== count.value) views.touch(id, 'unread');
     },
     'svc:loggedIn'(id, [raw]) {
       const state = checked(LoggedInSchema, raw, id, 'svc:loggedIn');

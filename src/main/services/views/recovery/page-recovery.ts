@@ -19,6 +19,15 @@ import {
 
 const ACTIVATE_RETRY_MIN_MS = 5_000;
 
+/** How often a page was tried again since it last loaded. */
+type Attempts = {
+  failed: number;
+  /** After it crashed too often. */
+  givenUp: number;
+  /** The last time because the person opened the service. */
+  whenShownAt: number | null;
+};
+
 export type PageRecovery = ReturnType<typeof createPageRecovery>;
 export type PageRecoveryDeps = {
   application: Pick<ViewsDeps, 'lang' | 'log' | 'now' | 'random'>;
@@ -30,6 +39,14 @@ export type PageRecoveryDeps = {
 export function createPageRecovery(deps: PageRecoveryDeps) {
   const { application, stage, waiters, reloadPage } = deps;
   const { lang, log, now, random } = application;
+
+  const attempts = new WeakMap<ViewEntry, Attempts>();
+
+  function attemptsOf(view: ViewEntry): Attempts {
+    const known = attempts.get(view) ?? { failed: 0, givenUp: 0, whenShownAt: null };
+    attempts.set(view, known);
+    return known;
+  }
 
   const isAlive = (view: ViewEntry) => !view.isClosing && !view.page.isDestroyed;
   /** Whether waking the failed page, or the crashed one, makes sense now. */
@@ -58,8 +75,8 @@ export function createPageRecovery(deps: PageRecoveryDeps) {
     stage.activeId === id && windowDrawn(stage.window) && !stage.isAppLocked;
 
   function scheduleGiveUpRetry(view: ViewEntry) {
-    view.giveUpRetries++;
-    view.retries.set('giveUp', giveUpRetryDelay(view.giveUpRetries), () => {
+    const attempt = ++attemptsOf(view).givenUp;
+    view.retries.set('giveUp', giveUpRetryDelay(attempt), () => {
       const { error } = view.load;
       if (!error || !mayRestart(view)) return;
       if (giveUpDeferred(view)) {
@@ -67,9 +84,15 @@ export function createPageRecovery(deps: PageRecoveryDeps) {
         scheduleGiveUpRetry(view);
         return;
       }
-      log.info('layanan yang berhenti dicoba lagi (jeda lambat)', { id: view.id, attempt: view.giveUpRetries });
+      log.info('layanan yang berhenti dicoba lagi (jeda lambat)', { id: view.id, attempt });
       retryCrashed(view, true);
     });
+  }
+
+  function retryLoad(view: ViewEntry) {
+    attemptsOf(view).failed = 0;
+    view.retries.cancel('net');
+    autoReload(view);
   }
 
   function retryFailedNow(view: ViewEntry): boolean {
@@ -78,25 +101,27 @@ export function createPageRecovery(deps: PageRecoveryDeps) {
       return true;
     }
     if (!mayRetry(view) || view.page.isLoadingMainFrame) return false;
-    view.netRetries = 0;
-    view.retries.cancel('net');
-    autoReload(view);
+    retryLoad(view);
     return true;
   }
 
   return Object.freeze({
     autoReload,
+    /** What made it fail may be mended. */
+    retryLoad,
     /** Its crashes still count. */
     retryCrashed: (view: ViewEntry) => retryCrashed(view, false),
 
-    /** After a failed load that may be retried; `view.netRetries` counts it already. */
+    /** The number of the attempt that would follow a failed load. */
+    nextAttempt: (view: ViewEntry) => attemptsOf(view).failed + 1,
     scheduleNetworkRetry(view: ViewEntry) {
-      view.retries.set('net', networkRetryDelay(view.netRetries), () => autoReload(view));
+      const attempt = ++attemptsOf(view).failed;
+      view.retries.set('net', networkRetryDelay(attempt), () => autoReload(view));
     },
 
     /** The page crashed too often. */
     giveUp(view: ViewEntry) {
-      const retryAt = giveUpDeferred(view) ? null : isoTime(now() + giveUpRetryDelay(view.giveUpRetries + 1));
+      const retryAt = giveUpDeferred(view) ? null : isoTime(now() + giveUpRetryDelay(attemptsOf(view).givenUp + 1));
       const error = { code: 'crashed', message: t(lang(), 'load.crashed'), kind: 'crashed', retryAt } as const;
       view.load.note({ type: 'given_up', error });
       waiters.reject(view, 'crashed');
@@ -105,8 +130,8 @@ export function createPageRecovery(deps: PageRecoveryDeps) {
 
     /** The person opened a service that shows an error. */
     retryOnActivate(view: ViewEntry) {
-      if (isWithin(view.activateRetryAt, ACTIVATE_RETRY_MIN_MS, now()) || !retryFailedNow(view)) return;
-      view.activateRetryAt = now();
+      if (isWithin(attemptsOf(view).whenShownAt, ACTIVATE_RETRY_MIN_MS, now()) || !retryFailedNow(view)) return;
+      attemptsOf(view).whenShownAt = now();
       log.info('layanan bergalat dicoba lagi saat dibuka', { id: view.id });
     },
 
@@ -120,8 +145,13 @@ export function createPageRecovery(deps: PageRecoveryDeps) {
 
     /** The page loaded: all is forgotten except its crashes. */
     succeeded(view: ViewEntry) {
-      view.netRetries = 0;
-      view.giveUpRetries = 0;
+      Object.assign(attemptsOf(view), { failed: 0, givenUp: 0 });
+      view.retries.cancelAll();
+    },
+    /** It is about to be loaded anew, by the person or after a change of the service. */
+    startAfresh(view: ViewEntry) {
+      view.crashes.reset();
+      attemptsOf(view).failed = 0;
       view.retries.cancelAll();
     },
   });

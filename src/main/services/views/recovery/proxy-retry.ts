@@ -8,7 +8,7 @@ import type { PageRecovery } from './page-recovery';
 export type ProxyRetryDeps = {
   application: Pick<ViewsDeps, 'runtime'>;
   stage: Stage;
-  recovery: Pick<PageRecovery, 'autoReload'>;
+  recovery: Pick<PageRecovery, 'retryLoad'>;
   hookRecovery: Pick<HookRecovery, 'waiting' | 'retryNow'>;
 };
 
@@ -17,8 +17,7 @@ export function createProxyRetry({ application, stage, recovery, hookRecovery }:
   return () => {
     for (const view of stage.views.values()) {
       if (view.load.step !== 'failed' || view.load.error?.kind !== 'proxy') continue;
-      view.netRetries = 0;
-      recovery.autoReload(view);
+      recovery.retryLoad(view);
     }
     for (const id of hookRecovery.waiting()) if (runtime.get(id)?.error?.kind === 'proxy') hookRecovery.retryNow(id);
   };

@@ -13,7 +13,7 @@ import { livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
 export type LiveHoldsDeps = {
-  application: Pick<ViewsDeps, 'registry' | 'lang' | 'now'>;
+  application: Pick<ViewsDeps, 'registry' | 'lang'>;
   stage: Stage;
   watchers: HoldTable;
   openView: OpenView;
@@ -25,7 +25,7 @@ export type LiveHoldsDeps = {
 
 export function createLiveHolds(deps: LiveHoldsDeps) {
   const { application, stage, watchers, layout } = deps;
-  const { registry, lang, now } = application;
+  const { registry, lang } = application;
   function checkWatchable(id: string) {
     const service = registry.get(id);
     if (!service) throw viewError('service_not_found', lang());
@@ -35,8 +35,7 @@ export function createLiveHolds(deps: LiveHoldsDeps) {
   }
 
   function update(id: string) {
-    const view = livingView(stage, id);
-    if (view) view.lastActivityAt = now();
+    livingView(stage, id)?.lastUse.touch('viewer');
     deps.throttling.update();
   }
 

@@ -203,7 +203,7 @@ export function createRemoteControl(deps: RemoteControlDeps) {
         work(view.page);
       } finally {
         view.input.remoteAt = now();
-        view.lastActivityAt = now();
+        view.lastUse.touch('viewer');
       }
       return true;
     },

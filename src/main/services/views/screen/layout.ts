@@ -42,7 +42,6 @@ export function createLayout({ application, stage }: LayoutDeps) {
   function applyBounds(view: ViewEntry) {
     const bounds = boundsOf(view);
     if (view.isClosing || sameRectangle(view.view.bounds, bounds)) return;
-    view.snapshot = null;
     view.boundsCalls++;
     view.view.setBounds(bounds);
   }

@@ -16,6 +16,7 @@ import {
 const SNAPSHOT_TIMEOUT_MS = 2_000;
 const SNAPSHOT_CACHE_MS = 1_500;
 
+/** `key` tells of what: also the size and address that the page had. */
 type Picture = { readonly key: string; readonly at: number; readonly data: string };
 export type TargetPicture = { data: string; isEmpty: boolean };
 
@@ -29,7 +30,18 @@ export function createPictures({ application, stage }: PicturesDeps) {
   const { timers, log, now } = application;
   const quietLog = createQuietLog(log, now);
   let pending = new Map<string, Promise<string | null>>();
+  let ofViews = new WeakMap<ViewEntry, Picture>();
   let panelPicture: Picture | null = null;
+
+  stage.opened.on((view) => {
+    const { page } = view;
+    for (const listen of [page.onCommitted, page.onNavigatedInPage, page.onLoadFinished, page.onProcessGone]) {
+      listen(() => ofViews.delete(view));
+    }
+  });
+  stage.changed.on(() => {
+    for (const view of stage.views.values()) if (!view.isAttached) ofViews.delete(view);
+  });
 
   const keyOf = (owner: string, mode: SnapshotMode | null, size: { width: number; height: number }, page: Page) =>
     [owner, mode, `${size.width}x${size.height}`, page.url].join('|');
@@ -51,7 +63,7 @@ export function createPictures({ application, stage }: PicturesDeps) {
     try {
       const taken = await capture(page, mode);
       const data = mayShow(view) ? taken : null;
-      if (data) view.snapshot = { key, at: now(), data };
+      if (data) ofViews.set(view, { key, at: now(), data });
       return data;
     } catch (error) {
       quietLog.debug(`view:${id}`, 'snapshot view gagal', { id, err: error });
@@ -82,14 +94,15 @@ export function createPictures({ application, stage }: PicturesDeps) {
     }
   }
 
-  const isFresh = (picture: Picture | null, key: string, maxAgeMs: number): picture is Picture =>
+  const isFresh = (picture: Picture | null | undefined, key: string, maxAgeMs: number): picture is Picture =>
     picture?.key === key && isWithin(picture.at, maxAgeMs, now());
 
   return Object.freeze({
     /** Of a view that is on screen. */
     async ofView(view: ViewEntry, mode: SnapshotMode | null, maxAgeMs = SNAPSHOT_CACHE_MS): Promise<string | null> {
       const key = keyOf(view.id, mode, view.view.bounds, view.page);
-      if (isFresh(view.snapshot, key, maxAgeMs)) return view.snapshot.data;
+      const last = ofViews.get(view);
+      if (isFresh(last, key, maxAgeMs)) return last.data;
       return share(key, () => take(view, mode, key));
     },
 
@@ -110,7 +123,7 @@ export function createPictures({ application, stage }: PicturesDeps) {
         const [tested, data] = await Promise.all([small, capture(page, 'plain')]);
         if (!tested || !data || !mayShow(view)) return null;
         const isEmpty = bitmapLooksEmpty(tested.pixels());
-        if (!isEmpty) view.snapshot = { key: keyOf(id, 'plain', view.view.bounds, page), at: now(), data };
+        if (!isEmpty) ofViews.set(view, { key: keyOf(id, 'plain', view.view.bounds, page), at: now(), data });
         return { data, isEmpty };
       } catch (error) {
         quietLog.debug(`target:${id}`, 'potret tujuan transisi gagal', { id, err: error });
@@ -120,7 +133,7 @@ export function createPictures({ application, stage }: PicturesDeps) {
 
     /** What was on screen must not come back after a lock. */
     forgetAll() {
-      for (const view of stage.views.values()) view.snapshot = null;
+      ofViews = new WeakMap();
       pending = new Map();
       panelPicture = null;
     },

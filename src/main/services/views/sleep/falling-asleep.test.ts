@@ -174,7 +174,7 @@ test('while memory is short one more service goes, the longest unused', async ()
   });
   for (const id of ['old', 'newer', 'b']) await open(id);
   await timers.advanceAsync(11 * MINUTE);
-  manager.touch('old');
+  manager.touch('old', 'notification');
   await timers.advanceAsync(11 * MINUTE);
   manager.testHooks?.sweep();
   await settle();

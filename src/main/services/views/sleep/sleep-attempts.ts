@@ -70,7 +70,7 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
       page.isAudible ||
       popups.size > 0 ||
       page.isLoadingMainFrame ||
-      view.lastActivityAt > since ||
+      view.lastUse.at() > since ||
       (localInputAt(view) ?? 0) > since
     );
   }

@@ -40,7 +40,7 @@ export function createSleepSweep(deps: SleepSweepDeps) {
       id,
       lifecycle: resolveLifecycle(service && application.getDefinition(service.type)),
       sleep: resolveSleepPolicy(service),
-      lastActivityAt: view.lastActivityAt,
+      lastActivityAt: view.lastUse.at(),
       isActive: stage.activeId === id,
       isHeld: deps.sleepAttempts.isHeld(view),
       isAudible: page.isAudible,
