@@ -414,6 +414,7 @@ export function createHost(options: HostOptions): Host {
       onDragRegions: os.setDragRegions,
       examineWord: spelling.examine,
       onTyped: spelling.noteTyping,
+      onDraft: spelling.noteDraft,
       onInput(page) {
         const window = windowOf(page);
         if (window?.page !== page || window.kind !== 'main') tooltips.dismiss(); // the page that asked sees its own input

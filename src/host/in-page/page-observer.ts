@@ -22,6 +22,7 @@ export function observePage({ tell, mayLoadWindow, isTopFrame }: ObserverDeps) {
   observeZoom(listen, tell);
   observeKeys(listen, tell, () => keyRules);
   const contextMenu = observeContextMenu(listen, tell);
+  observeDrafts(listen, tell);
   observeForeignAddresses(tell);
   refuseDroppedFiles(listen);
   if (isTopFrame) observeHead(tell);
@@ -123,6 +124,19 @@ function observeContextMenu(listen: Listen, tell: ObserverDeps['tell']) {
   return last;
 }
 
+function observeDrafts(listen: Listen, tell: ObserverDeps['tell']) {
+  const tellOfDraft = (event: MouseEvent) => {
+    const field = event.composedPath().findLast(isEditable); // all of a formatted text, not one word in it
+    const isInside = event.relatedTarget instanceof Node && field?.contains(event.relatedTarget);
+    if (event.isTrusted && field?.spellcheck && !isInside && hasText(field)) tell({ type: 'draft', facts: null });
+  };
+  listen('mouseover', tellOfDraft, { capture: true, passive: true });
+}
+
+const isTextField = (field: HTMLElement | undefined): field is HTMLInputElement | HTMLTextAreaElement =>
+  field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
+const hasText = (field: HTMLElement | undefined) => Boolean(isTextField(field) ? field.value : field?.textContent);
+
 function readContextMenu(event: MouseEvent, field: HTMLElement | undefined): Omit<ContextMenuFact, 'word'> {
   const path = event.composedPath().filter((target): target is Element => target instanceof Element);
   const target = path[0];
@@ -130,7 +144,6 @@ function readContextMenu(event: MouseEvent, field: HTMLElement | undefined): Omi
   const media = path.find((element) => /^(?:IMG|VIDEO|AUDIO|CANVAS)$/.test(element.tagName));
   const mediaType = (media?.tagName.toLowerCase().replace('img', 'image') ?? 'none') as ContextMenuFact['mediaType'];
   const source = media as HTMLImageElement | HTMLMediaElement | undefined;
-  const isTextField = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
   return {
     x: event.screenX, // the one measure that is the same in popups, embedded frames and at any zoom
     y: event.screenY,
@@ -138,11 +151,11 @@ function readContextMenu(event: MouseEvent, field: HTMLElement | undefined): Omi
     sourceUrl: (mediaType === 'canvas' ? '' : source?.currentSrc || source?.src) ?? '',
     mediaType,
     hasImage: target instanceof HTMLImageElement && target.naturalWidth > 0,
-    selection: isTextField
+    selection: isTextField(field)
       ? field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0)
       : (getSelection()?.toString() ?? ''),
     isEditable: field !== undefined,
-    hasText: isTextField ? field.value !== '' : Boolean(field?.textContent),
+    hasText: hasText(field),
   };
 }
 

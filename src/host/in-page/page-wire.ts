@@ -66,6 +66,8 @@ export type Observation =
   | { type: 'fullscreen'; facts: { isOn: boolean } }
   | { type: 'zoom'; facts: { direction: 'in' | 'out' } }
   | { type: 'contextMenu'; facts: ContextMenuFact }
+  /** The mouse has come to a text that somebody may be about to mend. */
+  | { type: 'draft'; facts: null }
   /** A link or script wants to leave the web: mail, phone and the like. It was stopped already. */
   | { type: 'foreignAddress'; facts: { address: string } }
   /** A form is about to open a window and go out there. */

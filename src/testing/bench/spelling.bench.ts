@@ -14,6 +14,8 @@ const ROUNDS = 4;
 const KEY_PAUSE_MS = 40;
 /** Until a changed setting has reached the open pages, and until nothing is left to do after the last key. */
 const SETTLE_MS = 2_000;
+/** Between the mouse's arrival at a word and the click. */
+const REST_MS = 400;
 const MESSAGE =
   'Terima kasih, pesanannya sudah kami trima. We will send your ordr tomorrow morning, seperti biasa. '.repeat(2);
 const WORDS = {
@@ -45,6 +47,7 @@ type Round = { waitMs: number; processorMs: number };
 
 async function type(app: Application, page: Page, text: string): Promise<Round> {
   await page.evaluate(`document.querySelector('textarea').value = ''; waits = []`);
+  await page.locator('textarea').click();
   const tree = processTree(app.processId());
   const before = cpuSeconds(tree);
   await app.xdotool('type', '--delay', KEY_PAUSE_MS, text);
@@ -64,21 +67,32 @@ async function measureTyping(app: Application, page: Page) {
   return rounds;
 }
 
+async function measureMenu(app: Application, page: Page, letter: number): Promise<number> {
+  const shell = app.pages().find((one) => one.url().startsWith('isolated-app:'))!;
+  const position = { x: letter * (await page.evaluate<number>('letterWidth')), y: 10 };
+  await page.locator('textarea').hover({ position });
+  await pause(REST_MS);
+  const drawnAt = shell.evaluate<number>(NEXT_MENU);
+  await page.locator('textarea').click({ button: 'right', position });
+  const time = (await drawnAt) - (await page.evaluate<number>('clickedAt'));
+  await app.xdotool('key', 'Escape');
+  return time;
+}
+
 async function measureMenus(app: Application, page: Page, words: readonly string[]): Promise<number[]> {
   const text = words.join(' a ');
   await type(app, page, `${text} `);
-  const letterWidth = await page.evaluate<number>('letterWidth');
-  const shell = app.pages().find((one) => one.url().startsWith('isolated-app:'))!;
   const times: number[] = [];
   for (const word of words) {
-    const drawnAt = shell.evaluate<number>(NEXT_MENU);
-    const position = { x: (text.indexOf(word) + word.length / 2) * letterWidth, y: 10 };
-    await page.locator('textarea').click({ button: 'right', position });
-    times.push((await drawnAt) - (await page.evaluate<number>('clickedAt')));
-    await app.xdotool('key', 'Escape');
-    await pause(300);
+    times.push(await measureMenu(app, page, text.indexOf(word) + word.length / 2));
   }
   return times;
+}
+
+/** Nobody has typed. The mouse rests on the word for a moment, as a person's does. */
+async function measureOldDraft(app: Application, page: Page): Promise<number> {
+  await page.evaluate(`document.querySelector('textarea').value = 'wrold peace'`);
+  return measureMenu(app, page, 2);
 }
 
 export async function measure(): Promise<Figure[]> {
@@ -91,9 +105,9 @@ export async function measure(): Promise<Figure[]> {
   try {
     await app.start();
     const page = await app.pageOf(ID);
-    await page.locator('textarea').click();
     await pause(SETTLE_MS);
 
+    const oldDraft = await measureOldDraft(app, page);
     const wrong = await measureMenus(app, page, WORDS.wrong); // first, as after a start
     const right = await measureMenus(app, page, WORDS.right);
     const typing = await measureTyping(app, page);
@@ -106,6 +120,7 @@ export async function measure(): Promise<Figure[]> {
     });
     const menu = { unit: 'ms', besideName: 'right word', aim: '200 ms' };
     return [
+      { name: 'menu of the first word in an old draft', ...menu, ours: oldDraft, browsers: median(right) },
       { name: 'typed letter until it is drawn', ...compare('waitMs') },
       { name: 'processor for 200 letters', ...compare('processorMs') },
       { name: 'menu of a misspelled word', ...menu, ours: median(wrong), browsers: median(right) },

@@ -20,6 +20,7 @@ export type PageObservationsDeps = {
   onClickTold: () => void;
   examineWord: (word: string) => Promise<WordVerdict | null>;
   onTyped: () => void;
+  onDraft: () => void;
   onDragRegions: (facts: DragRegions) => void;
   onFormPosted: (address: string) => void;
   report: ReportError;
@@ -107,6 +108,8 @@ export function createPageObservations(deps: PageObservationsDeps) {
           return events.zoomAsked.emit(seen.facts.direction);
         case 'contextMenu':
           return void takeContextMenu(seen.facts, frameId).catch(report);
+        case 'draft':
+          return deps.onDraft();
         case 'foreignAddress':
           return navigation.noteForeignAddress(seen.facts.address, frameId);
         case 'formPosted':

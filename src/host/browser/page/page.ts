@@ -84,6 +84,7 @@ export type CommonPageDeps = {
   onDragRegions: PageObservationsDeps['onDragRegions'];
   examineWord: PageObservationsDeps['examineWord'];
   onTyped: () => void;
+  onDraft: () => void;
   onInput: (page: Page) => void;
   // The page got a key or a click, and the core has heard of it.
   onKeyTold: PageKeysDeps['onTold'];
@@ -221,6 +222,7 @@ export function createPage({ common, ...deps }: PageDeps) {
     onClickTold: common.onClickTold,
     examineWord: common.examineWord,
     onTyped: common.onTyped,
+    onDraft: common.onDraft,
     onDragRegions: common.onDragRegions,
     onFormPosted: (address) => windowVerdict.expectForm(address),
     report,

@@ -14,7 +14,7 @@ export type SpellingDeps = {
   engine: () => Pick<Engine, 'isRunning' | 'protocol'>;
   profileFolder: string;
   dictionaries: Dictionaries;
-  suggestions: Pick<Suggestions, 'examine' | 'prepare'>;
+  suggestions: Pick<Suggestions, 'examine' | 'prepare' | 'prepareSoon'>;
   report: ReportError;
 };
 /**
@@ -79,9 +79,8 @@ export function createSpelling({ engine, profileFolder, dictionaries, suggestion
     start() {
       if (languages.length > 0) tellBrowser();
     },
-    noteTyping() {
-      if (languages.length > 0) suggestions.prepare(languages);
-    },
+    noteTyping: () => suggestions.prepareSoon(languages),
+    noteDraft: () => suggestions.prepare(languages),
     /** Null: the word is right, or nobody knows. */
     async examine(word: string): Promise<WordVerdict | null> {
       if (languages.length === 0 || isOwnWord(word)) return null;

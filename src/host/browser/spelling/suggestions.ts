@@ -1,11 +1,11 @@
-// Tells whether a word is misspelled, and what it might be. The browser knows, but tells nobody. A thread of its own
-// reads the same dictionaries, since they take some 70 MB and the search takes its time.
+// Tells whether a word is misspelled, and what it might be. The browser knows, but tells nobody. A thread for each
+// language reads the same dictionary: five languages take no longer than the slowest of them.
 import { Worker } from 'node:worker_threads';
 import type { ReportError } from '../../events';
-import { waitAtMost } from '../../wait-at-most';
+import { isCheckedIn, mergeSuggestions } from './word-rules';
 
 /** Without a word it only gets ready. */
-export type WordQuestion = { id: number; word: string | null; languages: readonly string[] };
+export type WordQuestion = { id: number; word: string | null };
 /** Null: the word is right. */
 export type WordAnswer = { id: number; suggestions: readonly string[] | null };
 export type WordVerdict = { suggestions: readonly string[] };
@@ -18,7 +18,7 @@ const IDLE_LIMIT_MS = 5 * 60_000;
 const FIRST_KEYS_MS = 1_000;
 
 export function createSuggestions({ file, dictionariesFolder, report }: SuggestionsDeps) {
-  let thread: Worker | null = null;
+  const threads = new Map<string, Worker>();
   let lastId = 0;
   let idleTimer: NodeJS.Timeout | undefined;
   let startTimer: NodeJS.Timeout | undefined;
@@ -28,51 +28,70 @@ export function createSuggestions({ file, dictionariesFolder, report }: Suggesti
     clearTimeout(idleTimer);
     clearTimeout(startTimer);
     startTimer = undefined;
-    void thread?.terminate();
-    thread = null;
+    for (const thread of threads.values()) void thread.terminate();
+    threads.clear();
+    awaited.clear();
   }
 
-  function start(): Worker {
-    const started = new Worker(file, { workerData: { dictionariesFolder } });
-    started.on('message', (answer: WordAnswer) => awaited.get(answer.id)?.(answer));
-    started.on('error', (error) => {
+  function start(language: string): Worker {
+    const thread = new Worker(file, { workerData: { dictionariesFolder, language } });
+    thread.on('message', (answer: WordAnswer) => awaited.get(answer.id)?.(answer));
+    thread.on('error', (error) => {
       report(error);
-      if (thread === started) stop();
+      if (threads.get(language) === thread) stop();
     });
-    started.unref();
-    return started;
+    thread.unref();
+    threads.set(language, thread);
+    return thread;
   }
 
-  function stayAwake() {
+  function prepare(languages: readonly string[]) {
     clearTimeout(idleTimer);
     idleTimer = setTimeout(stop, IDLE_LIMIT_MS).unref();
+    for (const language of languages) {
+      if (!threads.has(language)) start(language).postMessage({ id: 0, word: null } satisfies WordQuestion);
+    }
   }
 
-  function ask(question: WordQuestion) {
-    stayAwake();
-    thread ??= start();
-    thread.postMessage(question);
+  function ask(language: string, word: string): Promise<WordAnswer['suggestions']> {
+    const id = ++lastId;
+    return new Promise((done) => {
+      awaited.set(id, ({ suggestions }) => {
+        awaited.delete(id);
+        done(suggestions);
+      });
+      (threads.get(language) ?? start(language)).postMessage({ id, word } satisfies WordQuestion);
+    });
   }
 
   return Object.freeze({
-    /** Somebody types, and may soon click on a word. Reading the dictionaries then would take too long. */
-    prepare(languages: readonly string[]) {
-      if (thread) return stayAwake();
-      startTimer ??= setTimeout(() => ask({ id: 0, word: null, languages }), FIRST_KEYS_MS).unref();
+    /** Somebody may soon click on a word. Reading the dictionaries then would take too long. */
+    prepare,
+    /** Somebody types, whose first letters shall not wait for that. */
+    prepareSoon(languages: readonly string[]) {
+      if (threads.size > 0) return prepare(languages);
+      startTimer ??= setTimeout(() => {
+        startTimer = undefined;
+        prepare(languages);
+      }, FIRST_KEYS_MS).unref();
     },
-    async examine(word: string, languages: readonly string[]): Promise<WordVerdict | null> {
-      const id = ++lastId;
-      let found: readonly string[] | null = null;
-      const answered = new Promise<void>((done) => {
-        awaited.set(id, ({ suggestions }) => {
-          found = suggestions;
-          done();
+    /** Null: the word is right in one of the languages, or nobody knows. */
+    examine(word: string, languages: readonly string[]): Promise<WordVerdict | null> {
+      const asked = languages.filter((language) => isCheckedIn(language, word));
+      if (asked.length === 0) return Promise.resolve(null);
+      return new Promise((done) => {
+        const limit = setTimeout(() => done(null), ANSWER_LIMIT_MS).unref();
+        const answers = asked.map(async (language) => {
+          const suggestions = await ask(language, word);
+          if (!suggestions) done(null); // the other languages may still be searching
+          return suggestions ?? [];
+        });
+        prepare(languages); // those that were not asked, for the next word
+        void Promise.all(answers).then((found) => {
+          clearTimeout(limit);
+          done({ suggestions: mergeSuggestions(word, found) });
         });
       });
-      ask({ id, word, languages });
-      await waitAtMost(ANSWER_LIMIT_MS, answered);
-      awaited.delete(id);
-      return found && { suggestions: found };
     },
     stop,
   });
