@@ -9,11 +9,17 @@ export function createLivePage({ partition, browser }: { partition: string; brow
   type Keeper = Awaited<ReturnType<PartitionBrowser['openKeeper']>>;
   const pages = new Set<Target>();
   let keeper: Promise<Keeper> | null = null;
-  let closingTimer: NodeJS.Timeout | undefined;
+  let closingTimer: NodeJS.Timeout | null = null;
+
+  function keepOpen() {
+    if (closingTimer) clearTimeout(closingTimer);
+    closingTimer = null;
+  }
 
   async function find(): Promise<Target> {
     await browser.whenReady();
     for (const page of pages) if (!page.isGone) return page;
+    keepOpen();
     keeper ??= browser.openKeeper(partition);
     const opened = keeper;
     try {
@@ -28,7 +34,7 @@ export function createLivePage({ partition, browser }: { partition: string; brow
   }
 
   async function closeKeeper() {
-    clearTimeout(closingTimer);
+    keepOpen();
     const opened = keeper;
     keeper = null;
     await (await opened?.catch(() => null))?.close();
@@ -43,7 +49,6 @@ export function createLivePage({ partition, browser }: { partition: string; brow
     isInUse: () => pages.size > 0,
     closeKeeper,
     async use<Result>(work: (page: Target) => Promise<Result>): Promise<Result> {
-      clearTimeout(closingTimer);
       const page = await find();
       try {
         return await work(page);
@@ -51,8 +56,8 @@ export function createLivePage({ partition, browser }: { partition: string; brow
         if (!page.isGone) throw error;
         return await work(await find()); // it closed under the command
       } finally {
-        clearTimeout(closingTimer);
-        if (keeper) closingTimer = setTimeout(() => void closeKeeper().catch(() => {}), KEEP_MS).unref();
+        // Whoever needed no blank page does not keep it any longer: a page of the site is asked for as long as it is used.
+        if (keeper) closingTimer ??= setTimeout(() => void closeKeeper().catch(() => {}), KEEP_MS).unref();
       }
     },
   });

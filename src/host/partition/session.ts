@@ -110,6 +110,7 @@ export function createPartition(deps: PartitionDeps) {
     report(error);
   });
 
+  let loginPage: ReturnType<PartitionBrowser['openKeeper']> | null = null;
   let ownUserAgent: string | null = null;
   let languages: readonly string[] = [];
   let region = OWN_REGION;
@@ -278,12 +279,16 @@ export function createPartition(deps: PartitionDeps) {
     },
     /** The browser has forgotten the login. Open pages may forbid themselves the request that earns it. */
     async logInAgain() {
-      if (!livePage.isInUse()) return;
-      const { target, close } = await browser.openKeeper(partition);
+      // The earlier one may wait for what was lost when the browser forgot it once more.
+      loginPage?.then(({ close }) => close()).catch(() => {}); // it may be gone
+      loginPage = livePage.isInUse() ? browser.openKeeper(partition) : null;
+      if (!loginPage) return;
+      const { target, close } = await loginPage;
       const nobody: TargetOwner = { page: null, frame: () => null, mayLoadDocument: () => false };
       await gate
         .prepare(target, nobody)
         .then(() => logInAtRouter(target))
+        .catch((error) => (target.isGone ? null : Promise.reject(error)))
         .finally(close);
     },
     stop() {
