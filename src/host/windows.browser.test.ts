@@ -83,6 +83,18 @@ test('window.open answers null exactly for a window that is refused, and the cor
   await until(() => run.host.app.windows().some((window) => window.page?.title === 'next'), 'the allowed window');
 });
 
+test('a window that closes before it has a place leaves no page behind', async () => {
+  const { page, evaluate } = await open('/framed');
+  page.mayOpenWindow(() => ({ isAllowed: true, window: {} }));
+  page.onWindowOpened(({ window }) => window.close());
+  await evaluate(`document.onmousedown = () => { window.popup = open('/next') }; 0`);
+  await until(
+    async () => (await evaluate('!window.popup')) !== true || void (await click(page, 500, 400)),
+    'the click',
+  );
+  await until(() => evaluate('popup.closed'), 'the end of its page');
+});
+
 const OPENERS: Record<string, string> = {
   link: `<a target="_blank" href="ADDRESS">`,
   'link of a script': `<a onclick="const link = document.createElement('a'); link.href = 'ADDRESS'; link.target = '_blank'; link.rel = 'noreferrer'; link.click()">`,

@@ -212,10 +212,11 @@ export function createShellViews(tell: Tell): ShellFunctions {
     /** The popup lives in the same document as its opener: elsewhere the opener would lose its hold on it. */
     attachPopup(ask: number, view: number, partition: string, place: ViewPlace) {
       const asked = popups.get(ask);
+      if (!asked) throw new Error('the popup was refused');
       popups.delete(ask);
       const element = create(view, partition, place);
       document.body.append(element);
-      asked?.window.attach(element);
+      asked.window.attach(element);
     },
     refusePopup(ask: number) {
       popups.get(ask)?.window.discard();

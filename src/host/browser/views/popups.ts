@@ -86,7 +86,12 @@ export function servePopups(deps: PopupsDeps) {
       contentSize: width > 0 && height > 0 ? { width, height } : verdict.window.contentSize,
     };
     const put = popup ? bringPopup(popup, asked, page) : undefined;
-    const window = openWindow(options, (wanted) => createView({ ...wanted, partition: settings.partition }, put));
+    const window = openWindow(options, (wanted) => {
+      const made = createView({ ...wanted, partition: settings.partition }, put);
+      // Closed before it had a place: its page would go on where nobody sees it.
+      made.view.page.onDestroyed(() => void shell.call('refusePopup', ask));
+      return made;
+    });
     if (opener.host.hasRtcGuard()) window.page?.setRtcAddressPolicy('disable_non_proxied_udp');
     opener.host.events.windowOpened.emit({ window, opener: page });
     if (popup) return;
