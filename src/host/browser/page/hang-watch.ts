@@ -15,9 +15,14 @@ const LIMIT_MS = 8_000;
 export function createHangWatch({ pages }: { pages: () => Iterable<WatchedPage> }) {
   const asked = new Map<ProtocolTarget, { since: number; isTold: boolean }>();
   let timer: NodeJS.Timeout | undefined;
+  let lookedAt = 0;
 
   function look() {
     const now = performance.now();
+    // While we stood still ourselves, no answer could be heard: it may be here in a moment.
+    const lateMs = Math.max(now - lookedAt - ASK_EVERY_MS, 0);
+    lookedAt = now;
+    for (const open of asked.values()) open.since += lateMs;
     for (const { target, isShown, isWaiting, report } of pages()) {
       if (!target || target.isGone) continue;
       const open = asked.get(target);
@@ -45,6 +50,7 @@ export function createHangWatch({ pages }: { pages: () => Iterable<WatchedPage> 
 
   return Object.freeze({
     start() {
+      lookedAt = performance.now();
       timer = setInterval(look, ASK_EVERY_MS).unref();
     },
     stop: () => clearInterval(timer),

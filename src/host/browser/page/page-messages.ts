@@ -32,6 +32,8 @@ type AskedQuestion = { name: string; args: unknown[]; frameId: string };
 const KINDS: ReadonlySet<unknown> = new Set(['send', 'request', 'question', 'seen', 'failed']);
 const NO_ANSWER = 'null';
 const UNHEARD_MS = 1_000;
+/** What a page has left unsaid counts for so long: when the core has stood still, it hears all of that at once. */
+const SAVED_SECONDS = 60;
 
 export function createPageMessages(deps: PageMessagesDeps) {
   const { page, frames, queue, world, receiver, secret, limits, onSeen, onFirstScriptFailed, report } = deps;
@@ -42,8 +44,10 @@ export function createPageMessages(deps: PageMessagesDeps) {
   const asked = new Map<string, AskedQuestion>();
   const openDialogs = new Map<string, { close: (promptText: string) => void; isHeard: boolean }>();
   const outgoing = new Map<string, HostToPage[]>();
-  let countedSecond = 0;
+  const thisSecond = () => Math.floor(performance.now() / 1_000);
+  let countedSecond = thisSecond();
   let count = 0;
+  let allowed = limits.messagesASecond;
 
   const register = (handlers: Map<string, Handler>, name: string, handler: Handler): Unsubscribe => {
     handlers.set(name, handler);
@@ -85,15 +89,18 @@ export function createPageMessages(deps: PageMessagesDeps) {
 
   /** A page that floods its channel loses messages; it cannot hold up the others. */
   function isTooMuch(text: string): boolean {
-    const second = Math.floor(performance.now() / 1_000);
+    const second = thisSecond();
     if (second !== countedSecond) {
+      const seconds = Math.min(second - countedSecond, SAVED_SECONDS);
+      const unsaid = Math.max(allowed - count, 0);
+      allowed = Math.min(unsaid + seconds * limits.messagesASecond, SAVED_SECONDS * limits.messagesASecond);
       countedSecond = second;
       count = 0;
     }
     count++;
-    if (count === limits.messagesASecond + 1) report(new Error('a page sends too many messages: the rest are dropped'));
+    if (count === allowed + 1) report(new Error('a page sends too many messages: the rest are dropped'));
     if (text.length > limits.charactersEach) report(new Error('a page sent a message that is too large'));
-    return count > limits.messagesASecond || text.length > limits.charactersEach;
+    return count > allowed || text.length > limits.charactersEach;
   }
 
   function take(text: string, frameId: string) {
