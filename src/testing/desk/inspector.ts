@@ -1,5 +1,7 @@
 // Lets Playwright into the running application's browser, through a second connection of the DevTools protocol.
-// The application knows nothing of it: only the program that it takes for its browser is another.
+// The application knows nothing of it: only the program that it takes for its browser is another. When the system bus says
+// that the computer goes to sleep, the browser closes this connection, and a test has lost its pages; the application's own
+// is a pipe and stays.
 import { once } from 'node:events';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
