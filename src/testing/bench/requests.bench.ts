@@ -2,12 +2,12 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
+import type { Host } from '../../host/api';
 import { findBrowser } from '../../host/browser/process/find-browser';
-import { createHost } from '../../host/host';
-import { startPrivateDesktop } from '../desk/private-desktop';
 import { type Figure, median } from './figure';
+import { type Desktop, withHost } from './with-host';
 
 const REQUESTS = 300;
 const ROUNDS = 15;
@@ -59,13 +59,10 @@ function makeCertificate(folder: string) {
   return { key: readFileSync(key, 'utf8'), cert: readFileSync(cert, 'utf8') };
 }
 
-export async function measure(): Promise<Figure[]> {
-  const desktop = await startPrivateDesktop();
-  await desktop.startScreen();
+export const measure = () => withHost(measureRouter, ['ignore-certificate-errors']);
+
+async function measureRouter(host: Host, desktop: Desktop): Promise<Figure[]> {
   const { folder, environment } = desktop;
-  const appFolder = resolve(import.meta.dirname, '../../..');
-  const host = createHost({ appFolder, userDataFolder: join(folder, 'data'), environment, endProcess() {} });
-  host.app.setBrowserSwitch('ignore-certificate-errors');
 
   async function measure(scheme: 'http' | 'https') {
     const workerData = { page: PAGE, tls: scheme === 'https' && makeCertificate(folder) };
@@ -95,16 +92,10 @@ export async function measure(): Promise<Figure[]> {
     return { unit: 'ms', ours: median(times.ours), browsers: median(times.browsers) };
   }
 
-  try {
-    await host.app.ready();
-    host.createWindow({ kind: 'main', page: { partition: '' } }); // views load only in a window
-    return [
-      // Without an aim: each byte takes one more way through a socket, and a bare relay in C costs 1.5 to 1.8 times already.
-      { name: `${REQUESTS} small requests, TLS`, ...(await measure('https')) },
-      { name: `${REQUESTS} small requests, plain`, ...(await measure('http')) },
-    ];
-  } finally {
-    host.app.exit(0);
-    await desktop.stop();
-  }
+  host.createWindow({ kind: 'main', page: { partition: '' } }); // views load only in a window
+  return [
+    // Without an aim: each byte takes one more way through a socket, and a bare relay in C costs 1.5 to 1.8 times already.
+    { name: `${REQUESTS} small requests, TLS`, ...(await measure('https')) },
+    { name: `${REQUESTS} small requests, plain`, ...(await measure('http')) },
+  ];
 }
