@@ -1,4 +1,4 @@
-// G5, "approve first": a message of the assistant waits until the user sends or declines it.
+// "Approve first": a message of the assistant waits until the user sends or declines it.
 import { randomUUID } from 'node:crypto';
 import { SEND_GUARD_LIMITS } from '../../../shared/assistant/automation-policy';
 import type { ApprovalDecision, ApprovalRequest } from '../../../shared/assistant/send-guard-status';

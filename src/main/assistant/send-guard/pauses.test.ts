@@ -59,5 +59,5 @@ test('the user hears when a pause cannot be set or kept', async () => {
   await expect(rig.guard.pause(TG)).rejects.toMatchObject({ code: 'invalid_argument' });
   rig.world.isWritable = false;
   await expect(rig.guard.pause(WA)).rejects.toMatchObject({ code: 'storage_failed' });
-  expect(await rig.send()).toBe('G3');
+  expect(await rig.send()).toBe('pause');
 });

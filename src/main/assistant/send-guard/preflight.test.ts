@@ -18,13 +18,13 @@ test('the first check that fails is the answer', async () => {
   const rig = prepareSendGuard();
   rig.setPolicy({}, [killRule('all')]);
   await rig.guard.pause(WA);
-  expect(await rig.send()).toBe('G1');
+  expect(await rig.send()).toBe('kill_rule');
   expect(await rig.send({ id: TG })).toBe('sent');
   rig.setPolicy({}, [killRule('read')]);
   expect([rig.guard.readsAllowed(WA), rig.guard.eventsAllowed(WA)]).toEqual([false, true]);
-  expect(await rig.send()).toBe('G2');
+  expect(await rig.send()).toBe('consent');
   await rig.consent();
-  expect(await rig.ask()).toMatchObject({ code: 'send_paused', check: 'G3', retryAt: rig.now() + 24 * HOUR });
+  expect(await rig.ask()).toMatchObject({ code: 'send_paused', check: 'pause', retryAt: rig.now() + 24 * HOUR });
   await rig.guard.resume(WA);
   expect(await rig.send()).toBe('sent');
 });
@@ -44,13 +44,13 @@ test('the assistant has a limit within the total, and both hold across a restart
     retryAt: firstAt + 60_000,
   });
   for (let count = 0; count < 6; count++) expect(await rig.send({ origin: 'web' })).toBe('sent');
-  expect(await rig.send({ origin: 'web' })).toBe('G4');
+  expect(await rig.send({ origin: 'web' })).toBe('limits');
   expect(rig.instance().usage).toEqual({
     ai: { minute: 4, hour: 4, day: 4 },
     total: { minute: 10, hour: null, day: 10 },
   });
   rig.timers.advance(firstAt + 60_000 - rig.now());
-  expect([await rig.send(), await rig.send()]).toEqual(['sent', 'G4']);
+  expect([await rig.send(), await rig.send()]).toEqual(['sent', 'limits']);
 });
 
 test("the user's limit holds for all other services together, and for each origin apart", async () => {
@@ -66,19 +66,19 @@ test("the user's limit holds for all other services together, and for each origi
   ];
   const answers = [];
   for (const send of sends) answers.push(await rig.send(send));
-  expect(answers).toEqual(['sent', 'sent', 'sent', 'G4', 'sent', 'sent', 'G4']);
+  expect(answers).toEqual(['sent', 'sent', 'sent', 'limits', 'sent', 'sent', 'limits']);
 });
 
 test('of two commands at once only one takes the last place, for as long as it may wait for the page', async () => {
   const rig = await prepareConsentedGuard();
   rig.setPolicy({ ai_per_day: 1 });
   const [first, second] = await Promise.all([rig.ticket(), rig.ask()]);
-  expect(second).toMatchObject({ check: 'G4' });
+  expect(second).toMatchObject({ check: 'limits' });
   rig.timers.advance(299_000);
-  expect(await rig.ask()).toMatchObject({ check: 'G4' });
+  expect(await rig.ask()).toMatchObject({ check: 'limits' });
   rig.timers.advance(1_001); // its command has ended
   expect(await rig.send()).toBe('sent');
-  expect(first.exec.claim({ refs: ['Sari'], domLastIn: rig.now() }, 'Hi', false)).toMatchObject({ check: 'G11' });
+  expect(first.exec.claim({ refs: ['Sari'], domLastIn: rig.now() }, 'Hi', false)).toMatchObject({ check: 'claim' });
 });
 
 test('a WhatsApp send waits for what is left of the pause after the one before', async () => {
@@ -100,7 +100,7 @@ test("the hub's policy is trusted for a day after the hub was last seen", async 
   rig.world.isHubUp = false;
   await rig.restart();
   rig.timers.advance(24 * HOUR);
-  expect([rig.guard.status().policySource, await rig.send()]).toEqual(['stored', 'G1']);
+  expect([rig.guard.status().policySource, await rig.send()]).toEqual(['stored', 'kill_rule']);
   rig.timers.advance(1);
   expect([rig.guard.status().policySource, await rig.send()]).toEqual(['default', 'sent']);
 });
@@ -142,7 +142,7 @@ test.each<[string, (approval: Approval) => unknown, object]>([
       await rig.guard.pause(WA);
       decide('send');
     },
-    { check: 'G3' },
+    { check: 'pause' },
   ],
 ])('a message that waits for approval and is %s', async (_, act, expected) => {
   const approval = await prepareApproval();
@@ -155,7 +155,7 @@ test.each<[string, (approval: Approval) => unknown, object]>([
 test('nobody is asked for the dashboard, for a command about to expire, or after an abort', async () => {
   const { rig, waiting } = await prepareApproval();
   expect(await rig.send({ origin: 'web' })).toBe('sent');
-  expect(await rig.send({ expiresInMs: 30_000 })).toBe('G5');
+  expect(await rig.send({ expiresInMs: 30_000 })).toBe('approval');
   expect(rig.notices).toEqual([]);
   const controller = new AbortController();
   const answer = rig.ask({ signal: controller.signal });

@@ -43,7 +43,7 @@ export function createPreflight(deps: PreflightDeps) {
     log.info('persetujuan kirim selesai', { commandId, id: service.id, outcome });
     if (outcome === 'send') return null;
     const code = outcome === 'decline' ? 'approval_declined' : 'approval_timeout';
-    return reject(lang(), code, 'G5', `rej.${code}`);
+    return reject(lang(), code, 'approval', `rej.${code}`);
   }
 
   async function waitForTurn(command: GuardCommand, { instanceId, origin }: Send, signal: AbortSignal) {

@@ -18,7 +18,18 @@ export type GuardCommand = {
   readonly actor?: { readonly kind: 'member'; readonly id: string };
 };
 
-export type GuardCheck = `G${1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10 | 11}`;
+/** In their order. */
+export type GuardCheck =
+  | 'kill_rule'
+  | 'consent'
+  | 'pause'
+  | 'limits'
+  | 'approval'
+  | 'new_contact'
+  | 'reply_window'
+  | 'unanswered'
+  | 'same_text'
+  | 'claim';
 
 export type SendGuardRejection = {
   readonly kind: 'rejected';

@@ -503,7 +503,7 @@ describe('the send guard', () => {
     await rig.answer();
     const { refusal } = rig.runs[0]!.request;
     expect(refusal?.()).toBeNull();
-    rig.exec.mayGoOn = () => ({ kind: 'rejected', code: 'send_paused', check: 'G3', message: '', retryAt: null });
+    rig.exec.mayGoOn = () => ({ kind: 'rejected', code: 'send_paused', check: 'pause', message: '', retryAt: null });
     expect(refusal?.()).toMatchObject({ code: 'send_paused' });
     rig.world.ai.enabled = false;
     expect(refusal?.()).toMatchObject({ code: 'paused' });
@@ -540,7 +540,13 @@ describe('the send guard', () => {
   test('its refusal, its failure and its stop of reads let nothing through', async () => {
     const rig = guarded();
     const refused = await rig.deliver();
-    await rig.answer({ kind: 'rejected', code: 'consent_required', check: 'G2', message: 'Not\nyet', retryAt: null });
+    await rig.answer({
+      kind: 'rejected',
+      code: 'consent_required',
+      check: 'consent',
+      message: 'Not\nyet',
+      retryAt: null,
+    });
     const broken = await rig.deliver();
     await rig.answer(Promise.reject(new Error('ledger')));
     const stopped = await rig.deliver(read());

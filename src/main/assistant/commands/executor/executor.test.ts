@@ -184,7 +184,7 @@ test('a send is claimed before it reaches an adapter that does not claim it itse
   const refusing = ticket('telegram', () => ({
     kind: 'rejected',
     code: 'rate_limited',
-    check: 'G11',
+    check: 'claim',
     message: 'Later',
     retryAt: 2_000_000,
   }));

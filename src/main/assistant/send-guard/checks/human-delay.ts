@@ -1,4 +1,4 @@
-// G6: how long a WhatsApp send waits after the one before, so that the two do not come at a machine's pace.
+// How long a WhatsApp send waits after the one before, so that the two do not come at a machine's pace.
 import type { WhatsAppPolicy } from '../../../../shared/assistant/automation-policy';
 import { clampAt } from '../ledger/send-windows';
 

@@ -1,4 +1,4 @@
-// The checks of a WhatsApp send that need its chat, G7 to G10: new contact, reply window, unanswered, same text.
+// The checks of a WhatsApp send that need its chat: new contact, reply window, unanswered, same text.
 import { SEND_GUARD_WINDOWS_MS, type WhatsAppPolicy } from '../../../../shared/assistant/automation-policy';
 import type { Lang } from '../../../../shared/base/language';
 import { chatLastIn, duplicateTextChats, unansweredCount } from '../ledger/chat-history';
@@ -13,11 +13,11 @@ export type PageCheckFacts = { ledger: SendGuardLedger; send: Send; policy: What
 export function checkNewContact(facts: PageCheckFacts, isSwitchedOn: boolean): SendGuardRejection | null {
   const { ledger, send, policy, now, lang } = facts;
   if (!isSwitchedOn || !findConsent(ledger, send.instanceId, 'wa_new_contacts')) {
-    return reject(lang, 'new_contact_blocked', 'G7', 'rej.new_contact_blocked');
+    return reject(lang, 'new_contact_blocked', 'new_contact', 'rej.new_contact_blocked');
   }
   const limit = policy.new_contacts_per_day;
   const used = (ledger.newContacts[send.instanceId] ?? []).filter((at) => at > now - SEND_GUARD_WINDOWS_MS.day).length;
-  return used < limit ? null : reject(lang, 'new_contact_blocked', 'G7', 'rej.new_contact_quota', { limit });
+  return used < limit ? null : reject(lang, 'new_contact_blocked', 'new_contact', 'rej.new_contact_quota', { limit });
 }
 
 export function checkChat(facts: PageCheckFacts, page: SendChatEvidence, text: string): SendGuardRejection | null {
@@ -29,16 +29,16 @@ export function checkChat(facts: PageCheckFacts, page: SendChatEvidence, text: s
   const hours = policy.reply_window_h;
   const isReply = isKnown && lastIn !== null && now - lastIn <= hours * SEND_GUARD_WINDOWS_MS.hour;
   if (send.origin === 'ai' && !isReply) {
-    return reject(lang, 'reply_window_closed', 'G8', 'rej.reply_window_closed', { hours });
+    return reject(lang, 'reply_window_closed', 'reply_window', 'rej.reply_window_closed', { hours });
   }
   if (!isKnown) return null;
 
   if (unansweredCount(ledger, chat, lastIn, now) >= policy.unanswered_max) {
-    return reject(lang, 'unanswered_limit', 'G9', 'rej.unanswered_limit', { limit: policy.unanswered_max });
+    return reject(lang, 'unanswered_limit', 'unanswered', 'rej.unanswered_limit', { limit: policy.unanswered_max });
   }
   const digest = textDigest(ledger.key, text);
   if (digest !== null && duplicateTextChats(ledger, chat, digest, now) >= policy.duplicate_text_max) {
-    return reject(lang, 'duplicate_text_limit', 'G10', 'rej.duplicate_text_limit', {
+    return reject(lang, 'duplicate_text_limit', 'same_text', 'rej.duplicate_text_limit', {
       limit: policy.duplicate_text_max,
     });
   }

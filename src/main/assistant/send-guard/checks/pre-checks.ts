@@ -1,4 +1,4 @@
-// The checks that need no page, G1 to G4: kill rule, consent, pause, and the limits. The first hit refuses.
+// The checks that need no page: kill rule, consent, pause, and the limits. The first hit refuses.
 import { SEND_GUARD_WINDOWS_MS, sendGuardFamily } from '../../../../shared/assistant/automation-policy';
 import type { AutomationKillRule } from '../../../../shared/assistant/policy-frame';
 import type { Lang } from '../../../../shared/base/language';
@@ -40,7 +40,7 @@ function checkKillRule({ kill, send: { serviceType }, lang }: StandingFacts) {
   return reject(
     lang,
     'automation_disabled',
-    'G1',
+    'kill_rule',
     'rej.automation_disabled',
     values,
     Number.isNaN(endsAt) ? null : endsAt,
@@ -50,15 +50,15 @@ function checkKillRule({ kill, send: { serviceType }, lang }: StandingFacts) {
 function checkWhatsAppStanding({ ledger, send: { instanceId, serviceType }, now, lang }: StandingFacts) {
   if (sendGuardFamily(serviceType) !== 'whatsapp') return null;
   if (!findConsent(ledger, instanceId, 'wa_send_risk'))
-    return reject(lang, 'consent_required', 'G2', 'rej.consent_required');
+    return reject(lang, 'consent_required', 'consent', 'rej.consent_required');
 
   const pause = activePause(ledger, instanceId, now);
   if (pause) {
     const key = pause.reason === 'restricted' ? 'rej.send_paused_restricted' : 'rej.send_paused';
-    return reject(lang, 'send_paused', 'G3', key, {}, pause.until);
+    return reject(lang, 'send_paused', 'pause', key, {}, pause.until);
   }
   const lockEnd = activeLockEnd(ledger, now);
-  return lockEnd === null ? null : reject(lang, 'rate_limited', 'G4', 'rej.ledger_locked', {}, lockEnd);
+  return lockEnd === null ? null : reject(lang, 'rate_limited', 'limits', 'rej.ledger_locked', {}, lockEnd);
 }
 
 function checkLimits({ limits, now, lang }: PreCheckFacts) {
@@ -66,7 +66,7 @@ function checkLimits({ limits, now, lang }: PreCheckFacts) {
     const retryAt = windowRetryAt(sends, SEND_GUARD_WINDOWS_MS[window], max, now);
     if (retryAt === null) continue;
     const values = { limit: max, window: sgText(lang, `window.${window}`), scope: sgText(lang, `scope.${scope}`) };
-    return reject(lang, 'rate_limited', 'G4', 'rej.rate_limited', values, retryAt);
+    return reject(lang, 'rate_limited', 'limits', 'rej.rate_limited', values, retryAt);
   }
   return null;
 }

@@ -38,10 +38,10 @@ test.each<[string, (text: string) => string, number | null]>([
   await rig.restart();
   expect(readdirSync(dirname(rig.file))).toContain(`sendguard.json.bad-${rig.now()}`);
   expect(rig.instance().pausedUntil).toBe(pauseHours && new Date(rig.now() + pauseHours * HOUR).toISOString());
-  expect(await rig.send()).toBe('G2');
+  expect(await rig.send()).toBe('consent');
   await rig.consent();
   await rig.guard.resume(WA);
-  expect([await rig.send(), await rig.send({ id: TG })]).toEqual(['G4', 'sent']);
+  expect([await rig.send(), await rig.send({ id: TG })]).toEqual(['limits', 'sent']);
   rig.timers.advance(HOUR);
   expect(await rig.send()).toBe('sent');
 });
@@ -55,7 +55,7 @@ test('a file that cannot be read lets nothing through until the next start', asy
   rmdirSync(rig.file);
   await rig.consent();
   rig.timers.advance(2 * HOUR);
-  expect([await rig.send(), await rig.send({ id: TG })]).toEqual(['G11', 'G11']);
+  expect([await rig.send(), await rig.send({ id: TG })]).toEqual(['claim', 'claim']);
   expect(readdirSync(dirname(rig.file))).toEqual([]);
 });
 
@@ -65,7 +65,7 @@ test('odd times and ids never make a file that the next start refuses', async ()
     rig.guard.observeIncoming(WA, `Chat ${at}`, at);
     expect(await rig.send({ origin: 'web', domLastIn: at })).toBe('sent');
   }
-  expect(await rig.send({ id: '' })).toBe('G11');
+  expect(await rig.send({ id: '' })).toBe('claim');
   await rig.restart();
   expect([rig.guard.status().ledgerLockedUntil, rig.instance().usage.total.day]).toEqual([null, 4]);
 });

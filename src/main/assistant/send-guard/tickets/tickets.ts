@@ -117,7 +117,7 @@ export function createTickets(deps: TicketsDeps) {
     const { send, policy } = ticket;
     const isWhatsApp = sendGuardFamily(send.serviceType) === 'whatsapp';
     const facts = () => ({ ledger: store.get(), send, policy, now: now(), lang: lang() });
-    const alreadyDone = () => reject(lang(), 'rate_limited', 'G11', 'rej.ticket_done');
+    const alreadyDone = () => reject(lang(), 'rate_limited', 'claim', 'rej.ticket_done');
     const pace = isWhatsApp ? policy : WHATSAPP_POLICY_DEFAULTS;
 
     const exec: SendGuardExec = {
@@ -132,7 +132,7 @@ export function createTickets(deps: TicketsDeps) {
         onChatSeen(send.instanceId, chat.refs);
         const rejection = checkPre(send) ?? (newContact ? exec.newContact() : null) ?? exec.checkChat(chat, text);
         if (rejection || persistSlot(ticket, { chat, text, newContact })) return rejection;
-        return reject(lang(), 'rate_limited', 'G11', 'rej.ledger_write');
+        return reject(lang(), 'rate_limited', 'claim', 'rej.ledger_write');
       },
       mayGoOn: () => checkStanding(send),
       typing: () => ({
