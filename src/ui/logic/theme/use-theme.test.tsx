@@ -13,22 +13,34 @@ function Themed() {
   return null;
 }
 
+let beginFade: (() => void) | null = null;
+const startViewTransition = (paint: () => void) => {
+  beginFade = paint;
+  return { finished: Promise.resolve() };
+};
+Object.assign(document, { startViewTransition });
+const choose = (theme: 'dark' | 'light') =>
+  act(async () => useAppStore.setState(({ settings }) => ({ phase: 'ready', settings: { ...settings, theme } })));
+
 test('a theme that is taken back before its fade begins does not stay', async () => {
-  let beginFade = () => {};
-  const startViewTransition = (paint: () => void) => {
-    beginFade = paint;
-    return { finished: Promise.resolve() };
-  };
-  Object.assign(document, { startViewTransition });
-  const choose = (theme: 'dark' | 'light') =>
-    act(async () => useAppStore.setState(({ settings }) => ({ phase: 'ready', settings: { ...settings, theme } })));
   const root = createRoot(document.body);
   await act(async () => root.render(<Themed />));
   await choose('dark');
-  beginFade();
+  beginFade?.();
   await choose('light');
   await choose('dark');
-  beginFade();
+  beginFade?.();
   assert.equal(document.documentElement.dataset['theme'], 'dark');
+  await act(async () => root.unmount());
+});
+
+test('with light effects the new theme is there at once', async () => {
+  document.documentElement.dataset['effects'] = 'lite';
+  const root = createRoot(document.body);
+  await act(async () => root.render(<Themed />));
+  for (const theme of ['dark', 'light'] as const) {
+    await choose(theme);
+    assert.equal(document.documentElement.dataset['theme'], theme);
+  }
   await act(async () => root.unmount());
 });

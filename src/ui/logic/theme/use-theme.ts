@@ -48,7 +48,9 @@ export function useTheme(): Theme {
     const before = root.dataset.theme;
     if (before === theme) return;
     const paint = () => writeThemeAttribute(root, latest.current); // a fade begins late, and it may have changed back
-    if (before && 'startViewTransition' in document && !prefersReducedMotion()) document.startViewTransition(paint);
+    // Without hardware acceleration the fade is not seen, but the window stands still for it.
+    const isFading = before && root.dataset['effects'] !== 'lite' && !prefersReducedMotion();
+    if (isFading && 'startViewTransition' in document) document.startViewTransition(paint);
     else paint();
   }, [isReady, theme]);
 
