@@ -217,7 +217,13 @@ test('in a narrow window the key for searching leads from a conversation back to
   await page.keyboard.type('Sari');
   await expect.poll(() => page.getByRole('textbox', { name: 'Search names or messages' }).inputValue()).toBe('Sari');
   await page.getByRole('option', { name: /^Sari/ }).click();
-  await composer().waitFor();
+  await composer().click();
+  await page.keyboard.press('Control+n');
+  await page.getByRole('dialog').waitFor();
+  await page.keyboard.press('Control+f'); // what lies behind a dialog stays as it is
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  assert.ok(await composer().isVisible());
 });
 
 test('the focus stays with a message that is scrolled away, and returns from its menu', async () => {

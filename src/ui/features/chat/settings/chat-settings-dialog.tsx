@@ -3,6 +3,7 @@ import { Tabs } from 'radix-ui';
 import { useState } from 'react';
 import { Button } from '../../../kit/controls/button';
 import { cn } from '../../../kit/controls/class-names';
+import { moveAtOnce } from '../../../kit/controls/group-keys';
 import { selectHasSeveralHvChatAccounts, useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { AccountsPanel } from '../accounts/accounts-panel';
@@ -37,7 +38,11 @@ export function ChatSettingsDialog({ tab }: { tab: SettingsTab }) {
       footer={<Button onClick={closeDialog}>{t('common.close')}</Button>}
     >
       <Tabs.Root value={shown} onValueChange={(next) => setChosen(next as SettingsTab)}>
-        <Tabs.List aria-label={t('settings.title')} className="mb-4 flex gap-1 border-line border-b">
+        <Tabs.List
+          aria-label={t('settings.title')}
+          onKeyDownCapture={moveAtOnce}
+          className="mb-4 flex gap-1 border-line border-b"
+        >
           {offered.map(({ id }) => (
             <Tabs.Trigger
               key={id}
