@@ -137,7 +137,7 @@ test('the page hears of a key before the lock closes, and of none behind the pri
   let isPrivacyActive = false;
   const recording = createShortcutRecording({
     tellRecorder: ({ kind }) => void done.push(`taken ${kind}`),
-    isPageHidden: () => isPrivacyActive,
+    isPageInUse: () => !isPrivacyActive,
   });
   const run = createKeyboardCommands({
     recording,

@@ -65,7 +65,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
   const showWindow = () => mainWindow()?.show();
   const shortcutRecording = createShortcutRecording({
     tellRecorder: (command) => push('shortcut', command),
-    isPageHidden: () => features().privacyScreen.isActive() || lock().isLocked(),
+    isPageInUse: () => window()?.isFocused === true && !features().privacyScreen.isActive() && !lock().isLocked(),
   });
   const handleShortcut = createKeyboardCommands({
     features,

@@ -3,12 +3,12 @@ import type { ShortcutCommand } from '../../../shared/bridge/ui-messages';
 
 export type ShortcutRecordingDeps = {
   tellRecorder: (command: ShortcutCommand) => void;
-  /** Behind a lock or the privacy screen nobody records anything, whatever the page has said last. */
-  isPageHidden: () => boolean;
+  /** Who has left a recorder open and is in another program, or behind a lock, means the key as ever. */
+  isPageInUse: () => boolean;
 };
 export type ShortcutRecording = ReturnType<typeof createShortcutRecording>;
 
-export function createShortcutRecording({ tellRecorder, isPageHidden }: ShortcutRecordingDeps) {
+export function createShortcutRecording({ tellRecorder, isPageInUse }: ShortcutRecordingDeps) {
   let isRunning = false;
 
   return Object.freeze({
@@ -17,7 +17,7 @@ export function createShortcutRecording({ tellRecorder, isPageHidden }: Shortcut
     },
     /** Answers whether the key press was for the recorder; then nothing else is to happen. */
     take(command: ShortcutCommand): boolean {
-      if (!isRunning || isPageHidden()) return false;
+      if (!isRunning || !isPageInUse()) return false;
       tellRecorder(command);
       return true;
     },
