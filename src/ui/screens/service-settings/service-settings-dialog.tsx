@@ -7,6 +7,7 @@ import type { ServiceInstance } from '../../../shared/services/service';
 import { ServiceLockScreen } from '../../features/privacy/lock/service-lock-screen';
 import { Button } from '../../kit/controls/button';
 import { cn } from '../../kit/controls/class-names';
+import { moveAtOnce } from '../../kit/controls/group-keys';
 import {
   DialogBody,
   DialogContent,
@@ -95,6 +96,7 @@ function SettingsTabs({ service, place }: { service: ServiceInstance; place: str
       className="flex min-h-0 flex-1 border-line border-t"
     >
       <Tabs.List
+        onKeyDownCapture={moveAtOnce}
         aria-label={t('serviceSettings.tabsLabel')}
         className="flex w-44 shrink-0 flex-col gap-0.5 overflow-y-auto border-line border-r bg-sunken p-2"
       >

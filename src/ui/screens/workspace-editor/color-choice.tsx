@@ -2,6 +2,7 @@
 import { Check } from 'lucide-react';
 import { RadioGroup } from 'radix-ui';
 import { useId } from 'react';
+import { moveAtOnce } from '../../kit/controls/group-keys';
 import { WORKSPACE_COLORS } from '../../logic/model/workspace-look';
 import { useTranslator } from '../../texts/ui-translator';
 
@@ -16,6 +17,7 @@ export function ColorChoice({ color, onChange }: { color: string; onChange: (col
       <RadioGroup.Root
         value={color}
         onValueChange={onChange}
+        onKeyDownCapture={(event) => moveAtOnce(event)?.click()}
         aria-labelledby={labelId}
         className="flex flex-wrap gap-2.5"
       >

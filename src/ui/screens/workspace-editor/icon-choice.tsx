@@ -1,6 +1,7 @@
 // An icon for the workspace: a drawn one, or an emoji.
 import { ToggleGroup } from 'radix-ui';
 import { type ReactNode, useId, useState } from 'react';
+import { moveAtOnce } from '../../kit/controls/group-keys';
 import { SegmentedControl } from '../../kit/controls/segmented-control';
 import { TextInput } from '../../kit/controls/text-input';
 import { WORKSPACE_EMOJIS, WORKSPACE_ICON_NAMES, WorkspaceIcon } from '../../kit/icons/workspace-icons';
@@ -73,6 +74,7 @@ const IconGrid = ({ icon, color, onChange, options, labelId }: IconGridProps): R
     type="single"
     value={icon}
     onValueChange={(next) => next && onChange(next)}
+    onKeyDownCapture={moveAtOnce}
     aria-labelledby={labelId}
     className="-mx-2 grid grid-cols-[repeat(auto-fill,36px)] justify-between gap-1.5"
   >

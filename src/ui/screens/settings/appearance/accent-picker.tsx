@@ -2,6 +2,7 @@
 import { Check } from 'lucide-react';
 import { RadioGroup } from 'radix-ui';
 import { ACCENTS, type Accent } from '../../../../shared/app/accents';
+import { moveAtOnce } from '../../../kit/controls/group-keys';
 import { updateSettings } from '../../../logic/actions/settings';
 import { ACCENT_COLORS } from '../../../logic/theme/appearance';
 import { useAppStore } from '../../../state/store/app-store';
@@ -14,6 +15,7 @@ export function AccentPicker() {
     <RadioGroup.Root
       value={accent}
       onValueChange={(next) => void updateSettings({ appearance: { accent: next as Accent } })}
+      onKeyDownCapture={(event) => moveAtOnce(event)?.click()}
       aria-label={t('appearance.accent')}
       orientation="horizontal"
       className="grid max-w-[520px] grid-cols-6 gap-1"

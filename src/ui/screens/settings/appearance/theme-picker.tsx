@@ -3,6 +3,7 @@ import { Check, type LucideIcon, Monitor, Moon, Sun } from 'lucide-react';
 import { RadioGroup } from 'radix-ui';
 import type { Settings } from '../../../../shared/app/settings';
 import { cn } from '../../../kit/controls/class-names';
+import { moveAtOnce } from '../../../kit/controls/group-keys';
 import { updateSettings } from '../../../logic/actions/settings';
 import type { Theme } from '../../../logic/theme/appearance';
 import { useAppStore } from '../../../state/store/app-store';
@@ -25,6 +26,7 @@ export function ThemePicker() {
     <RadioGroup.Root
       value={theme}
       onValueChange={(next) => void updateSettings({ theme: next as Settings['theme'] })}
+      onKeyDownCapture={(event) => moveAtOnce(event)?.click()}
       aria-label={t('appearance.colorMode')}
       className="grid grid-cols-3 gap-3"
     >
