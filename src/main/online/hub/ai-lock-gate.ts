@@ -9,10 +9,10 @@ import type { SettingsService } from '../../base/settings/settings-service';
 export type AiLock = {
   isLocked(): boolean;
   onChange(listener: () => void): Unsubscribe;
-  isServiceLocked?(id: string): boolean;
+  isServiceLocked(id: string): boolean;
   /** Something other than the lock keeps the assistant off. */
-  aiHeld?(): boolean;
-  onAiHoldChange?(listener: () => void): Unsubscribe;
+  aiHeld(): boolean;
+  onAiHoldChange(listener: () => void): Unsubscribe;
 };
 
 export type AiLockGate = ReturnType<typeof createAiLockGate>;
@@ -23,8 +23,7 @@ export function createAiLockGate(settings: Pick<SettingsService, 'get' | 'update
   const blockedViews = new WeakMap<Settings, Settings>();
 
   function viewOf(saved: Settings): Settings {
-    const isHeldBack =
-      (lock.isLocked() && !saved.lock.allowAiWhileLocked) || attempt(() => lock.aiHeld?.() === true, closed);
+    const isHeldBack = (lock.isLocked() && !saved.lock.allowAiWhileLocked) || attempt(lock.aiHeld, closed);
     if (!saved.ai.enabled || !isHeldBack) return saved;
     if (!blockedViews.has(saved)) {
       blockedViews.set(saved, Object.freeze({ ...saved, ai: Object.freeze({ ...saved.ai, enabled: false }) }));
@@ -45,9 +44,11 @@ export function createAiLockGate(settings: Pick<SettingsService, 'get' | 'update
         last = get();
         if (tellsAlways || last.ai.enabled !== previous.ai.enabled) listener(last, previous);
       }
-      const ends = createEndings([settings.onChange(() => look(true)), lock.onChange(() => look(false))]);
-      if (lock.onAiHoldChange) ends.add(lock.onAiHoldChange(() => look(false)));
-      return ends.endAll;
+      return createEndings([
+        settings.onChange(() => look(true)),
+        lock.onChange(() => look(false)),
+        lock.onAiHoldChange(() => look(false)),
+      ]).endAll;
     },
 
     /** The assistant's switch is on, but the lock or the privacy screen holds it back. */
@@ -55,7 +56,7 @@ export function createAiLockGate(settings: Pick<SettingsService, 'get' | 'update
 
     /** Whether the service's own lock closes it to the assistant. */
     aiBlockedService: (id: string): boolean =>
-      attempt(() => lock.isServiceLocked?.(id) === true && !settings.get().lock.allowAiWhileLocked, closed),
+      attempt(() => lock.isServiceLocked(id) && !settings.get().lock.allowAiWhileLocked, closed),
 
     onAiServiceChange(listener: () => void): Unsubscribe {
       const tell = () => attempt(listener, () => {});

@@ -38,8 +38,10 @@ function createLock() {
     isServiceLocked,
     isLocked: () => state.locked,
     status: () => state,
-    lockNow: () => set({ locked: true }),
+    aiHeld: () => false,
+    lockAppNow: () => set({ locked: true }),
     onChange: changed.on,
+    onAiHoldChange: changed.on,
   };
 }
 

@@ -29,9 +29,8 @@ type Changing = { onChange(listener: () => void): Unsubscribe };
 export type HubNeighbours = {
   readonly lock: AiLock & {
     status(): Pick<LockStatus, 'configured' | 'problem'>;
-    lockNow(reason: 'remote'): void;
     /** Locks the application also when only services are protected. */
-    lockAppNow?(reason: 'remote'): unknown;
+    lockAppNow(reason: 'remote'): unknown;
   };
   readonly account: Changing & { status(): { readonly phase: string }; versionUnsupported(): boolean };
   readonly owner: Pick<OwnerGate, 'state' | 'awaitingEvaluation' | 'onChange'>;
@@ -49,20 +48,16 @@ export type HubNeighbours = {
   readonly liveView: Changing & {
     inventory(): { liveView: unknown; permissions: Readonly<Record<string, unknown>> };
     appStatus(): unknown;
-    /** What its engine can do beyond the first version. */
-    readonly isEngineV2?: boolean;
-    readonly enforcesTeamRights?: boolean;
   };
   readonly calls: { hubSnapshot(): readonly CallWire[]; onHubSnapshot(listener: () => void): Unsubscribe };
   readonly screenShare: { setServerOff(): void };
   readonly team: { inventoryTeam(): InventoryTeam | null; onInventoryChange(listener: () => void): Unsubscribe };
 };
 
-/** An updater that lacks one of these does not offer it to the hub. */
 export type HubUpdater = {
-  remoteUpdate?(payload: AppUpdatePayload, signal: AbortSignal): Promise<unknown>;
-  handleAnnouncement?(frame: UpdateAvailableFrame): void;
-  appStatus?(): unknown;
+  remoteUpdate(payload: AppUpdatePayload, signal: AbortSignal): Promise<unknown>;
+  handleAnnouncement(frame: UpdateAvailableFrame): void;
+  appStatus(): unknown;
 };
 
 export type HubClientDeps = {

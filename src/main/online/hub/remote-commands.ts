@@ -14,7 +14,7 @@ export type RemoteCommands = {
 /** Each is asked anew at every use. */
 export type DispatcherPorts = {
   /** As the assistant may see them: `ai.enabled` reads false while the app lock holds it. */
-  settings: { get(): Pick<Settings, 'ai'>; isHeldBack?(): boolean; aiBlockedService?(serviceId: string): boolean };
+  settings: { get(): Pick<Settings, 'ai'>; isHeldBack(): boolean; aiBlockedService(serviceId: string): boolean };
   clock: { hubNow(): number; toLocal(hubMs: number): number };
   /** False when the link is not open. */
   send(frame: CommandFrame): boolean;
@@ -35,8 +35,7 @@ export type WebDispatchDeps = {
   /** Answers whether the assistant is paused now. */
   setAiPaused(isPaused: boolean): boolean;
   appStatus(): unknown;
-  /** Absent, or failing with an error named "UnsupportedCommandError", when no updater can answer. */
-  appUpdate?(payload: AppUpdatePayload, signal: AbortSignal): Promise<unknown>;
+  appUpdate(payload: AppUpdatePayload, signal: AbortSignal): Promise<unknown>;
 };
 
 /** The numbers that it answers count commands. */

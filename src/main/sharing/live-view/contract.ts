@@ -39,9 +39,6 @@ export type LiveViewService = {
   appStatus(): AppStatusLiveView;
   /** A controlled page wanted to open a dialog. */
   onDialog(serviceId: string, text: string): void;
-  /** What the hub may offer to viewers. */
-  readonly isEngineV2: true;
-  readonly enforcesTeamRights: true;
   readonly teamOwnerPin: TeamOwnerPinPort;
   endAll(reason: LiveViewEndReason): Promise<void>;
   /** The history; the PIN stays. */

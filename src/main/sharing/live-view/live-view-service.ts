@@ -190,8 +190,6 @@ export function createLiveView(deps: LiveViewDeps): LiveViewService {
   }
 
   return Object.freeze({
-    isEngineV2: true,
-    enforcesTeamRights: true,
     teamOwnerPin: { prove: pin.prove, matches: pin.matches },
     status,
     onChange: changed.on,

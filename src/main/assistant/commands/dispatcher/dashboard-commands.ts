@@ -2,7 +2,6 @@
 import * as v from 'valibot';
 import type { WebOnlyCommandType } from '../../../../shared/assistant/command-types';
 import type { CommandOutcome } from '../../../../shared/assistant/hub-command';
-import { errName } from '../../../../shared/base/error-name';
 import { APP_UPDATE_REPLY_TIMEOUT_MS, AppUpdateResultSchema } from '../../../../shared/online/hub-frames';
 import type { WebDispatchDeps } from '../../../online/hub/remote-commands';
 import { beginStep, type CommandJob } from './command-job';
@@ -19,18 +18,13 @@ export function createDashboardCommands({ ports, lang, timers, log }: Dispatcher
   const fail = failuresIn(lang);
 
   async function runAppUpdate(job: CommandJob, web: WebDispatchDeps, { payload }: Permission) {
-    const unavailable = fail('unsupported', 'res.updateUnavailable');
-    const appUpdate = web.appUpdate?.bind(web);
-    if (!appUpdate) return unavailable;
-
-    const step = beginStep(job, timers, (signal) => appUpdate(payload, signal));
+    const step = beginStep(job, timers, (signal) => web.appUpdate(payload, signal));
     const end = await step.waitFor(Math.min(APP_UPDATE_WAIT_MS, job.command.expiresAtMs - ports.clock.hubNow()));
     if (end.state === 'late') {
       step.timeOut('batas waktu app.update habis');
       return fail('timeout', 'res.timeout');
     }
     if (end.state === 'threw') {
-      if (errName(end.error) === 'UnsupportedCommandError') return unavailable;
       log.warn('app.update gagal', { err: end.error });
       return fail('failed', 'res.updateFailed', detailOf(end.error));
     }

@@ -269,7 +269,7 @@ describe('checks', () => {
       changeA({ type: 'slack', web: readOnly }),
     ],
     ['no app lock', { ...web, type: 'app.lock' }, 'ack lock_not_configured'],
-    ['no updater', { ...web, type: 'app.update', payload: {} }, 'ack unsupported'],
+    ['an updater without an answer', { ...web, type: 'app.update', payload: {} }, 'ack failed'],
     ['update with more fields', { ...web, type: 'app.update', payload: { url: 'x' } }, 'ack invalid_payload'],
   ])('%s', async (_name, command, told, prepare) => {
     const rig = setup();

@@ -42,7 +42,7 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
     });
   const isWeb = (command: HubCommand) => command.origin === 'web';
   const isLockedFor = (command: HubCommand, { id }: ServiceInstance) =>
-    !isWeb(command) && ask('lock', () => ports.settings.aiBlockedService?.(id) ?? false, true);
+    !isWeb(command) && ask('lock', () => ports.settings.aiBlockedService(id), true);
   const readsAllowed = ({ id }: ServiceInstance) => ask('reads', () => sendGuard().readsAllowed(id), false);
   const supports = (service: ServiceInstance, type: string) =>
     executor.capabilities(service.type).includes(type as CommandType);
@@ -56,7 +56,7 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
     }
     if (!isWeb(command)) {
       if (ports.settings.get().ai.enabled) return null;
-      return fail('paused', ports.settings.isHeldBack?.() ? 'res.appLocked' : 'res.paused');
+      return fail('paused', ports.settings.isHeldBack() ? 'res.appLocked' : 'res.paused');
     }
 
     if (!ask('web', () => ports.web()?.webControlEnabled() ?? false, false)) {

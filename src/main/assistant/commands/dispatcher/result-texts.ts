@@ -107,10 +107,6 @@ const RESULT_TEXTS = {
     id: 'Versi aplikasi desktop ini sudah tidak didukung; perbarui aplikasinya dulu sebelum menerima perintah dari jauh.',
     en: 'This version of the desktop app is no longer supported; please update it before it accepts remote commands.',
   },
-  'res.updateUnavailable': {
-    id: 'Pembaruan dari dasbor tidak didukung aplikasi desktop ini.',
-    en: "Updating from the dashboard isn't supported by this desktop app.",
-  },
   'res.updateFailed': { id: 'Pemeriksaan pembaruan gagal: {detail}', en: 'The update check failed: {detail}' },
   'res.automationDisabled': {
     id: 'Otomasi layanan ini sedang dimatikan sementara oleh Halvana; perintah tidak dijalankan.',

@@ -63,7 +63,7 @@ export function createNoticeForwarding({ hub, onOfferChange, quiet }: Forwarding
       const { announce_id, version, jitter_s, refresh_me } = frame;
       quiet.info('update', 'frame update_available diterima', { announce_id, version, jitter_s, refresh_me });
       attempt(
-        () => takers.updates.handleAnnouncement?.(frame),
+        () => takers.updates.handleAnnouncement(frame),
         (err) => quiet.warn('update', 'pengumuman pembaruan gagal ditangani', { err }),
       );
       updates.emit(frame);

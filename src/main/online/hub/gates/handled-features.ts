@@ -10,7 +10,7 @@ import type { HubFeatures } from './hub-features';
 export type HandledFeaturesDeps = {
   hub: HubFeatures;
   forwarding: Forwarding;
-  neighbours: Pick<HubNeighbours, 'updates' | 'liveView' | 'sendGuard' | 'calls' | 'team'>;
+  neighbours: Pick<HubNeighbours, 'liveView' | 'sendGuard' | 'calls' | 'team'>;
   quiet: QuietLog;
 };
 export type HandledFeatures = ReturnType<typeof createHandledFeatures>;
@@ -21,15 +21,13 @@ export function createHandledFeatures({ hub, forwarding, neighbours, quiet }: Ha
 
   function appFeatures(): DesktopAppFeature[] {
     const holds: Partial<Record<DesktopAppFeature, boolean>> = {
-      'app.update': neighbours.updates.remoteUpdate !== undefined,
-      update_available: neighbours.updates.handleAnnouncement !== undefined,
       live_view: liveView.hasListeners(),
       inbox: hub.inboxSupported(),
       sync_changed: notices.hasSyncListeners(),
-      'live_view.v2': liveView.hasListeners() && neighbours.liveView.isEngineV2 === true,
+      'live_view.v2': liveView.hasListeners(),
       calls: hub.callsSupported(),
       team: teamHandled(),
-      'live_view.team': teamHandled() && liveView.hasListeners() && neighbours.liveView.enforcesTeamRights === true,
+      'live_view.team': teamHandled() && liveView.hasListeners(),
       config_changed: config.isFollowed(),
     };
     return DESKTOP_APP_FEATURES.filter((feature) => holds[feature] !== false);

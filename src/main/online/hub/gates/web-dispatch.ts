@@ -30,8 +30,7 @@ export function webDispatchDeps(deps: Deps, webControlEnabled: () => boolean): W
     lockApp() {
       const { configured, problem } = lock.status();
       if (!configured || problem) return false;
-      if (lock.lockAppNow) lock.lockAppNow('remote');
-      else lock.lockNow('remote');
+      lock.lockAppNow('remote'); // also when only services are protected
       if (!lock.isLocked()) throw new Error('aplikasi tidak terkunci setelah perintah kunci');
       return true;
     },
@@ -52,11 +51,11 @@ export function webDispatchDeps(deps: Deps, webControlEnabled: () => boolean): W
           profiles: network.list(),
           statuses: network.statuses(),
         }),
-        ...(updates.appStatus && { update: checkedPart(AppStatusUpdateSchema, () => updates.appStatus?.()) }),
-        live_view: checkedPart(AppStatusLiveViewSchema, () => liveView.appStatus()),
+        update: checkedPart(AppStatusUpdateSchema, updates.appStatus),
+        live_view: checkedPart(AppStatusLiveViewSchema, liveView.appStatus),
       };
     },
 
-    ...(updates.remoteUpdate && { appUpdate: updates.remoteUpdate.bind(updates) }),
+    appUpdate: updates.remoteUpdate,
   };
 }

@@ -27,7 +27,7 @@ test('only an answer of exactly true closes a gate', () => {
 test('blocks creation for another owner before a transfer, and hides a locked service alone', () => {
   const runtime = { get: () => ({ transfer: { direction: 'outgoing' } }) as never };
   const lock = { isServiceLocked: (id: string) => id === 'locked' };
-  const gates = gateSourcesFrom({ privacyScreen: { isActive: () => false }, lock, runtime });
+  const gates = gateSourcesFrom({ ...NO_GATES, privacyScreen: { isActive: () => false }, lock, runtime });
   expect(createBlock(gates, 'a')).toBe('transfer');
   expect(createBlock({ ...gates, ownerBlocked: () => true }, 'a')).toBe('owner');
   expect([mayAttach(gates, 'locked'), mayAttach(gates, 'open')]).toEqual([false, true]);

@@ -36,15 +36,15 @@ export type GateOverrides = {
 
 export type GateFeatures = {
   privacyScreen: { isActive(): boolean };
-  lock: { isServiceLocked?(id: string): boolean };
+  lock: { isServiceLocked(id: string): boolean };
   runtime: Pick<ServiceRuntime, 'get'>;
-  ownerBlocked?(id: string): boolean;
+  ownerBlocked(id: string): boolean;
 };
 
 export const gateSourcesFrom = ({ privacyScreen, lock, runtime, ownerBlocked }: GateFeatures): ViewGateSources => ({
-  ownerBlocked: (id) => ownerBlocked?.(id) === true,
+  ownerBlocked,
   privacyActive: () => privacyScreen.isActive(),
-  serviceLocked: (id) => lock.isServiceLocked?.(id) === true,
+  serviceLocked: (id) => lock.isServiceLocked(id),
   transferOutgoing: (id) => runtime.get(id)?.transfer?.direction === 'outgoing',
 });
 
