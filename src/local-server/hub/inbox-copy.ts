@@ -1,19 +1,9 @@
 // The hub's copy of one service's chat list, and how a frame of the desktop changes it.
 import * as v from 'valibot';
+import { INBOX_DESKTOP_REASONS } from '../../shared/online/hub-frames';
 import { label, listOf, matching, ServiceName, Time, text, UnreadCount, Uuid, whole } from '../frame/rules';
 
 const MAX_CHATS = 50;
-const REASONS = [
-  'hibernated',
-  'loading',
-  'not_logged_in',
-  'permission',
-  'reads_disabled',
-  'transfer',
-  'off_host',
-  'unsupported',
-  'error',
-] as const;
 
 const ChatId = matching(/^[\w-]{8,32}$/);
 const ChatRule = v.strictObject({
@@ -37,7 +27,7 @@ export const InboxFrameRule = v.pipe(
     seq: whole(1, 2 ** 31 - 1),
     kind: v.picklist(['snapshot', 'delta']),
     state: v.picklist(['ok', 'unavailable']),
-    reason: v.nullable(v.picklist(REASONS)),
+    reason: v.nullable(v.picklist(INBOX_DESKTOP_REASONS)),
     unread: v.nullable(UnreadCount),
     unread_unit: v.picklist(['chats', 'messages', 'unknown']),
     complete: v.boolean(),

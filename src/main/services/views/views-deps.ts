@@ -83,7 +83,6 @@ export type ViewsDeps = {
 
 export type ScreenShare = {
   status(): { readonly enabled: boolean; readonly shares: ReadonlyArray<{ readonly instanceId: string }> };
-  checkPermission(context: CaptureContext): boolean;
   /** Decides again with its own facts, and lets the person pick what to share. */
   handlePermissionRequest(context: CaptureContext): Promise<boolean>;
   handleDisplayMediaRequest(serviceId: string, question: CaptureQuestion): Promise<CaptureChoice | null>;

@@ -5,7 +5,7 @@ import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
 import { loadOnce } from '../../../shared/base/load-once';
 import type { ScreenShareStatus } from '../../../shared/sharing/screen-share';
-import { displayCaptureCheck, type ShareFacts } from '../../services/views/capture/capture-decisions';
+import type { ShareFacts } from '../../services/views/capture/capture-decisions';
 import type { ScreenShareService } from './contract';
 import type { ScreenShareDeps } from './screen-share-deps';
 import type { Sharing } from './sharing';
@@ -61,7 +61,6 @@ export function createScreenShare(deps: ScreenShareDeps): ScreenShareService {
     status,
     onChange: changed.on,
     stopSharing: (target: string) => sharing?.stopSharing(target),
-    checkPermission: ({ facts, instanceId }) => displayCaptureCheck(facts, shareFacts(instanceId)),
     handlePermissionRequest: async (context) => (await load()).request(context),
     handleDisplayMediaRequest: async (serviceId, asked) => (await load()).capture(serviceId, asked),
 

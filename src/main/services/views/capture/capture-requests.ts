@@ -4,7 +4,7 @@ import { createQuietLog } from '../../../base/limits/quiet-log';
 import { createRateGate } from '../../../base/limits/rate-gate';
 import type { RemoteUse } from '../service-use';
 import type { ViewsDeps } from '../views-deps';
-import { type CaptureRefusal, decideDisplayCapture, displayCaptureCheck, type ShareFacts } from './capture-decisions';
+import { type CaptureRefusal, decideDisplayCapture, type ShareFacts } from './capture-decisions';
 import { type CaptureContext, type CaptureFacts, resolveRequestFrame } from './capture-facts';
 
 const REMOTE_SHARE_NOTICE_MS = 3_000;
@@ -66,12 +66,6 @@ export function createCaptureRequests({ application, captureFacts, remote }: Cap
       }
       log.info('permintaan berbagi layar diteruskan ke pemilih', { id, frameKind: context.frameKind });
       return feature.handlePermissionRequest(context);
-    },
-
-    check(id: string, question: PermissionQuestion): boolean {
-      const feature = screenShare();
-      const context = feature && contextOf(id, question);
-      return !!context && displayCaptureCheck(context.facts, shareFacts()) && feature.checkPermission(context);
     },
 
     /** The capture itself, after its permission. */

@@ -47,7 +47,6 @@ function shareStandIn() {
   const requests: CaptureContext[] = [];
   const feature = {
     status: () => ({ enabled: true, shares: [] }),
-    checkPermission: () => true,
     async handlePermissionRequest(context: CaptureContext) {
       requests.push(context);
       return true;

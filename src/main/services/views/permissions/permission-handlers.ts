@@ -24,7 +24,7 @@ export type PermissionHandlersDeps = {
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'hostsById'>;
   remote: Pick<RemoteUse, 'isControlled'>;
-  captures: Pick<CaptureRequests, 'request' | 'check'>;
+  captures: Pick<CaptureRequests, 'request'>;
   captureFacts: Pick<CaptureFacts, 'fullscreenFacts'>;
   fullscreen: Pick<HtmlFullscreen, 'granted'>;
 };
@@ -95,7 +95,6 @@ export function createPermissionHandlers(deps: PermissionHandlersDeps) {
 
     check(id: string, question: PermissionQuestion): boolean {
       try {
-        if (question.permission === 'display-capture') return captures.check(id, question);
         const facts = factsOf(id, question);
         return facts !== null && decidePermissionCheck(facts);
       } catch (error) {
