@@ -1,10 +1,12 @@
 // Measures the application beside the browser that it stands on; see src/testing/bench.
 import { spawnSync } from 'node:child_process';
 import { buildIfStale } from './build.mjs';
+import { getDictionaries } from './dictionaries.mjs';
 import { ensurePackages, ensureTestDesktop, root } from './setup.mjs';
 
 ensurePackages();
 ensureTestDesktop();
+getDictionaries();
 await buildIfStale();
 const runner = ['node_modules/vite-node/vite-node.mjs', '--config', 'vitest.config.ts'];
 const words = [...runner, 'src/testing/bench/bench.ts', ...process.argv.slice(2)];
