@@ -14,14 +14,20 @@ const isReady = ({ status, loggedIn }: ServiceRuntimeState) => status === 'ready
 
 export function createLeftDrafts({ runtime, giveBack }: LeftDraftsDeps) {
   const left = new Map<string, HeldDraft>();
-  const underWay = new Set<string>();
+  /** True: its service became ready while a try went on, which may have begun too early. */
+  const underWay = new Map<string, boolean>();
   let ready = new Set<string>();
 
   async function tryToGiveBack(draft: HeldDraft) {
     const { commandId } = draft;
-    if (underWay.has(commandId)) return;
-    underWay.add(commandId);
-    if (await giveBack(draft).catch(() => false)) left.delete(commandId);
+    if (underWay.has(commandId)) {
+      underWay.set(commandId, true);
+      return;
+    }
+    do {
+      underWay.set(commandId, false);
+      if (await giveBack(draft).catch(() => false)) left.delete(commandId);
+    } while (underWay.get(commandId) && left.has(commandId));
     underWay.delete(commandId);
   }
 
