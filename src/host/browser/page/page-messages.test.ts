@@ -85,4 +85,5 @@ test('an answer may take its time', async () => {
   open('secret1');
   await vi.advanceTimersByTimeAsync(60_000);
   assert.deepEqual(answers, [['secret1', true, '"core"']]);
+  assert.deepEqual(errors, []);
 });

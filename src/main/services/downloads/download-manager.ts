@@ -307,7 +307,5 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
       list.stop();
       changed.clear();
     },
-
-    /** The Save dialogs that a test would have seen. */
   });
 }

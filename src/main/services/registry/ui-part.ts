@@ -180,12 +180,8 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
           deps.hooks.userRetry(id);
           views.reload(id);
         },
-        'services:goBack'(id) {
-          views.goBack(id);
-        },
-        'services:goForward'(id) {
-          views.goForward(id);
-        },
+        'services:goBack': views.goBack,
+        'services:goForward': views.goForward,
         'services:goHome'(id) {
           requireWakeable(id);
           views.goHome(id);

@@ -1,8 +1,8 @@
 // One choice out of a few, each with room for an explanation.
 import { RadioGroup } from 'radix-ui';
 import type { ReactNode } from 'react';
+import { RadioRoot } from './arrow-groups';
 import { cn } from './class-names';
-import { moveAtOnce } from './group-keys';
 
 export type RadioCardOption<Value extends string> = {
   value: Value;
@@ -34,10 +34,9 @@ export function RadioCards<Value extends string>({
   testId,
 }: RadioCardsProps<Value>) {
   return (
-    <RadioGroup.Root
+    <RadioRoot
       value={value}
       onValueChange={(next) => onChange(next as Value)}
-      onKeyDownCapture={(event) => moveAtOnce(event)?.click()}
       aria-label={ariaLabel}
       data-testid={testId}
       className={cn('grid gap-2', COLUMNS[columns])}
@@ -79,6 +78,6 @@ export function RadioCards<Value extends string>({
           </span>
         </RadioGroup.Item>
       ))}
-    </RadioGroup.Root>
+    </RadioRoot>
   );
 }

@@ -1,8 +1,8 @@
 // One choice out of a few short words, side by side.
 import { ToggleGroup } from 'radix-ui';
 import type { ReactNode } from 'react';
+import { ToggleRoot } from './arrow-groups';
 import { cn } from './class-names';
-import { moveAtOnce } from './group-keys';
 
 export type SegmentedControlProps<Value extends string> = {
   value: Value;
@@ -23,12 +23,11 @@ export function SegmentedControl<Value extends string>({
   className,
 }: SegmentedControlProps<Value>) {
   return (
-    <ToggleGroup.Root
+    <ToggleRoot
       type="single"
       value={value}
       // Pressing the chosen segment again reports an empty value; something is always chosen here.
       onValueChange={(next) => next && onChange(next as Value)}
-      onKeyDownCapture={moveAtOnce}
       aria-label={label}
       className={cn(
         'no-drag inline-flex shrink-0 gap-0.5 rounded-md border border-line bg-sunken p-0.5 text-muted',
@@ -49,6 +48,6 @@ export function SegmentedControl<Value extends string>({
           {option.label}
         </ToggleGroup.Item>
       ))}
-    </ToggleGroup.Root>
+    </ToggleRoot>
   );
 }

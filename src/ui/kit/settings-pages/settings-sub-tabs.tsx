@@ -10,7 +10,7 @@ import {
 import type { SettingsSection } from '../../logic/settings-focus/settings-sections';
 import { settingsAnchorLocation, settingsTabsOf } from '../../logic/settings-focus/settings-tabs';
 import { useTranslator } from '../../texts/ui-translator';
-import { moveAtOnce } from '../controls/group-keys';
+import { TabList } from '../controls/arrow-groups';
 import { closeInfoTips } from '../controls/info-tip';
 import { AttentionDot } from './attention-dot';
 import type { AttentionTone } from './section-screen';
@@ -58,9 +58,8 @@ export function SettingsSubTabs({ section, panels, attention = {} }: SettingsSub
       <div ref={place.home} />
       <div ref={place.bar} className="settings-tab-bar sticky top-(--settings-sticky-top) z-10">
         <div ref={scroller} className="settings-tab-scroller no-scrollbar overflow-x-auto">
-          <Tabs.List
+          <TabList
             aria-label={t(`settings.tabs.${section}`)}
-            onKeyDownCapture={moveAtOnce}
             className="settings-tab-strip relative flex w-max gap-0.5 rounded-lg border border-line bg-sunken p-0.75 before:transition-[left,width] before:duration-260 before:ease-out reduced:before:transition-none"
           >
             {offered.map((tab) => {
@@ -77,7 +76,7 @@ export function SettingsSubTabs({ section, panels, attention = {} }: SettingsSub
                 </Tabs.Trigger>
               );
             })}
-          </Tabs.List>
+          </TabList>
         </div>
       </div>
       <Tabs.Content key={shown} ref={place.panel} value={shown} tabIndex={-1} className="animate-fade-in outline-none">

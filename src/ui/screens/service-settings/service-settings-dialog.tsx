@@ -5,9 +5,9 @@ import { Tabs } from 'radix-ui';
 import { Activity, useEffect, useRef, useState } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { ServiceLockScreen } from '../../features/privacy/lock/service-lock-screen';
+import { TabList } from '../../kit/controls/arrow-groups';
 import { Button } from '../../kit/controls/button';
 import { cn } from '../../kit/controls/class-names';
-import { moveAtOnce } from '../../kit/controls/group-keys';
 import {
   DialogBody,
   DialogContent,
@@ -95,8 +95,7 @@ function SettingsTabs({ service, place }: { service: ServiceInstance; place: str
       onValueChange={(next) => setTab(resolveServiceSettingsTab(next))}
       className="flex min-h-0 flex-1 border-line border-t"
     >
-      <Tabs.List
-        onKeyDownCapture={moveAtOnce}
+      <TabList
         aria-label={t('serviceSettings.tabsLabel')}
         className="flex w-44 shrink-0 flex-col gap-0.5 overflow-y-auto border-line border-r bg-sunken p-2"
       >
@@ -118,7 +117,7 @@ function SettingsTabs({ service, place }: { service: ServiceInstance; place: str
             </Tabs.Trigger>
           );
         })}
-      </Tabs.List>
+      </TabList>
       {SERVICE_SETTINGS_TABS.map((id) => {
         const { Panel } = TAB_PANELS[id];
         return (

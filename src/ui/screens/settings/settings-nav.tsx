@@ -1,8 +1,8 @@
 // The sections of the settings, in groups.
 import { Tabs } from 'radix-ui';
 import { useEffect, useRef } from 'react';
+import { TabList } from '../../kit/controls/arrow-groups';
 import { cn } from '../../kit/controls/class-names';
-import { moveAtOnce } from '../../kit/controls/group-keys';
 import { Tooltip } from '../../kit/controls/tooltip';
 import { AttentionDot } from '../../kit/settings-pages/attention-dot';
 import { type LoadedSection, useSections } from '../../kit/settings-pages/sections';
@@ -48,9 +48,8 @@ export function SettingsNav({ isCompact, isHidden }: { isCompact: boolean; isHid
     entries: sections.filter((section) => (members as readonly string[]).includes(section.id)),
   })).filter(({ entries }) => entries.length > 0);
   return (
-    <Tabs.List
+    <TabList
       ref={list}
-      onKeyDownCapture={moveAtOnce}
       aria-label={t('settings.title')}
       hidden={isHidden}
       className="flex flex-col gap-px not-[[hidden]]:flex"
@@ -69,6 +68,6 @@ export function SettingsNav({ isCompact, isHidden }: { isCompact: boolean; isHid
           ))}
         </div>
       ))}
-    </Tabs.List>
+    </TabList>
   );
 }

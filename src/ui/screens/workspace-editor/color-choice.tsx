@@ -2,7 +2,7 @@
 import { Check } from 'lucide-react';
 import { RadioGroup } from 'radix-ui';
 import { useId } from 'react';
-import { moveAtOnce } from '../../kit/controls/group-keys';
+import { RadioRoot } from '../../kit/controls/arrow-groups';
 import { WORKSPACE_COLORS } from '../../logic/model/workspace-look';
 import { useTranslator } from '../../texts/ui-translator';
 
@@ -14,13 +14,7 @@ export function ColorChoice({ color, onChange }: { color: string; onChange: (col
       <h3 id={labelId} className="mb-2 font-medium text-body-sm">
         {t('workspaces.editor.color')}
       </h3>
-      <RadioGroup.Root
-        value={color}
-        onValueChange={onChange}
-        onKeyDownCapture={(event) => moveAtOnce(event)?.click()}
-        aria-labelledby={labelId}
-        className="flex flex-wrap gap-2.5"
-      >
+      <RadioRoot value={color} onValueChange={onChange} aria-labelledby={labelId} className="flex flex-wrap gap-2.5">
         {WORKSPACE_COLORS.map((option) => (
           <RadioGroup.Item
             key={option}
@@ -34,7 +28,7 @@ export function ColorChoice({ color, onChange }: { color: string; onChange: (col
             </RadioGroup.Indicator>
           </RadioGroup.Item>
         ))}
-      </RadioGroup.Root>
+      </RadioRoot>
     </section>
   );
 }

@@ -1,7 +1,7 @@
 // An icon for the workspace: a drawn one, or an emoji.
 import { ToggleGroup } from 'radix-ui';
 import { type ReactNode, useId, useState } from 'react';
-import { moveAtOnce } from '../../kit/controls/group-keys';
+import { ToggleRoot } from '../../kit/controls/arrow-groups';
 import { SegmentedControl } from '../../kit/controls/segmented-control';
 import { TextInput } from '../../kit/controls/text-input';
 import { WORKSPACE_EMOJIS, WORKSPACE_ICON_NAMES, WorkspaceIcon } from '../../kit/icons/workspace-icons';
@@ -70,11 +70,10 @@ type IconGridProps = Pick<IconChoiceProps, 'icon' | 'color' | 'onChange'> & {
 
 /** One stop for the Tab key; the arrow keys go from icon to icon. */
 const IconGrid = ({ icon, color, onChange, options, labelId }: IconGridProps): ReactNode => (
-  <ToggleGroup.Root
+  <ToggleRoot
     type="single"
     value={icon}
     onValueChange={(next) => next && onChange(next)}
-    onKeyDownCapture={moveAtOnce}
     aria-labelledby={labelId}
     className="-mx-2 grid grid-cols-[repeat(auto-fill,36px)] justify-between gap-1.5"
   >
@@ -90,7 +89,7 @@ const IconGrid = ({ icon, color, onChange, options, labelId }: IconGridProps): R
         <WorkspaceIcon icon={option.icon} />
       </ToggleGroup.Item>
     ))}
-  </ToggleGroup.Root>
+  </ToggleRoot>
 );
 
 function OtherEmoji({ onChange, problemId }: { onChange: (emoji: string) => void; problemId: string | undefined }) {

@@ -1,9 +1,9 @@
 // What the user sets about the own chat account.
 import { Tabs } from 'radix-ui';
 import { useState } from 'react';
+import { TabList } from '../../../kit/controls/arrow-groups';
 import { Button } from '../../../kit/controls/button';
 import { cn } from '../../../kit/controls/class-names';
-import { moveAtOnce } from '../../../kit/controls/group-keys';
 import { selectHasSeveralHvChatAccounts, useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { AccountsPanel } from '../accounts/accounts-panel';
@@ -38,11 +38,7 @@ export function ChatSettingsDialog({ tab }: { tab: SettingsTab }) {
       footer={<Button onClick={closeDialog}>{t('common.close')}</Button>}
     >
       <Tabs.Root value={shown} onValueChange={(next) => setChosen(next as SettingsTab)}>
-        <Tabs.List
-          aria-label={t('settings.title')}
-          onKeyDownCapture={moveAtOnce}
-          className="mb-4 flex gap-1 border-line border-b"
-        >
+        <TabList aria-label={t('settings.title')} className="mb-4 flex gap-1 border-line border-b">
           {offered.map(({ id }) => (
             <Tabs.Trigger
               key={id}
@@ -55,7 +51,7 @@ export function ChatSettingsDialog({ tab }: { tab: SettingsTab }) {
               {id === 'accounts' ? t('accounts.tab') : t(`settings.tabs.${id}`)}
             </Tabs.Trigger>
           ))}
-        </Tabs.List>
+        </TabList>
         <Tabs.Content value={shown} tabIndex={-1} className="flex flex-col gap-4 outline-none">
           <Tab />
         </Tabs.Content>

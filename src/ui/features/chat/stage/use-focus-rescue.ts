@@ -21,7 +21,6 @@ const findShown = (area: HTMLElement | null, places: readonly string[]) =>
 /** Who opens the chat can type at once. */
 export function useFocusWhenOpened(area: RefObject<HTMLElement | null>) {
   const openings = useHvChatShellStore((state) => state.openings);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each opening counts
   useEffect(() => {
     const field = findShown(area.current, FIELDS);
     if (field) focusQuietly(field);

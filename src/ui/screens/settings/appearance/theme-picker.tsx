@@ -2,8 +2,8 @@
 import { Check, type LucideIcon, Monitor, Moon, Sun } from 'lucide-react';
 import { RadioGroup } from 'radix-ui';
 import type { Settings } from '../../../../shared/app/settings';
+import { RadioRoot } from '../../../kit/controls/arrow-groups';
 import { cn } from '../../../kit/controls/class-names';
-import { moveAtOnce } from '../../../kit/controls/group-keys';
 import { updateSettings } from '../../../logic/actions/settings';
 import type { Theme } from '../../../logic/theme/appearance';
 import { useAppStore } from '../../../state/store/app-store';
@@ -23,10 +23,9 @@ export function ThemePicker() {
   const { t } = useTranslator();
   const theme = useAppStore((state) => state.settings.theme);
   return (
-    <RadioGroup.Root
+    <RadioRoot
       value={theme}
       onValueChange={(next) => void updateSettings({ theme: next as Settings['theme'] })}
-      onKeyDownCapture={(event) => moveAtOnce(event)?.click()}
       aria-label={t('appearance.colorMode')}
       className="grid grid-cols-3 gap-3"
     >
@@ -51,7 +50,7 @@ export function ThemePicker() {
           </span>
         </RadioGroup.Item>
       ))}
-    </RadioGroup.Root>
+    </RadioRoot>
   );
 }
 
