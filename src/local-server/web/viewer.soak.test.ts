@@ -126,6 +126,31 @@ inOwnNetwork(import.meta.filename, () => {
       .toEqual(['a', '你', 'Enter down', 'Enter up', 'cut', 'paste cut over there']);
   });
 
+  test('what lies under a finger goes along with it, and a tap is a click', async () => {
+    await getIn();
+    await computer.sayStatus({ view: { w: 800, h: 600 } });
+    await viewer.inControl();
+    const input = await viewer.page.context().newCDPSession(viewer.page);
+    await input.send('Emulation.setTouchEmulationEnabled', { enabled: true, maxTouchPoints: 2 });
+    async function touch(type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: Array<[number, number]>) {
+      const points = await Promise.all(places.map(([x, y]) => viewer.pointAt(x, y)));
+      await input.send('Input.dispatchTouchEvent', { type, touchPoints: points.map(([x, y], id) => ({ x, y, id })) });
+    }
+
+    await touch('touchStart', [0.25, 0.75]);
+    for (const y of [0.7, 0.5, 0.25]) await touch('touchMove', [0.25 + (0.75 - y) / 2, y]);
+    await touch('touchEnd');
+    const sumOf = (side: 'dx' | 'dy') => heard('w').reduce((sum, wheel) => sum + Number(wheel[side]), 0);
+    await expect.poll(() => Math.round(sumOf('dy'))).toBe(300);
+    expect(Math.round(sumOf('dx'))).toBe(-200);
+    for (const wheel of heard('w')) expect(wheel).toMatchObject({ x: expect.closeTo(0.25), y: expect.closeTo(0.75) });
+    expect(heard('m')).toEqual([]);
+
+    await touch('touchStart', [0.5, 0.5]);
+    await touch('touchEnd');
+    await expect.poll(() => heard('m').flatMap(({ a }) => (a === 'move' ? [] : a))).toEqual(['down', 'up']);
+  });
+
   test('tabs, looks, notices, addresses, the idle warning and diagnostics', async () => {
     await getIn();
     const { page } = viewer;

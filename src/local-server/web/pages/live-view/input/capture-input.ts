@@ -7,6 +7,8 @@ import { decideKey, pastingOf, resolvePoint, typingOf } from './input-rules';
 const BUTTONS = ['left', 'middle'] as const;
 const LINE_PX = 40;
 
+type Place = { x: number; y: number };
+
 const modsOf = (event: MouseEvent | KeyboardEvent) => ({
   s: event.shiftKey,
   c: event.ctrlKey,
@@ -19,9 +21,10 @@ export function captureInput(video: HTMLVideoElement, field: HTMLTextAreaElement
   const options = { signal: ending.signal, passive: false };
   const held = new Set<(typeof BUTTONS)[number]>();
   let last = { x: 0, y: 0 };
+  let finger: { start: Place; last: Place } | null = null;
 
   /** A drag goes on beyond the picture; nothing else happens on the bars around it. */
-  function pointOf({ clientX, clientY }: MouseEvent) {
+  function pointOf({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>) {
     const picture = { width: video.videoWidth, height: video.videoHeight };
     const point = resolvePoint(clientX, clientY, video.getBoundingClientRect(), picture);
     if (!point || !(point.isInside || held.size > 0)) return null;
@@ -67,6 +70,22 @@ export function captureInput(video: HTMLVideoElement, field: HTMLTextAreaElement
     session.use({ t: 'w', ...point, dx: clampWheel(event.deltaX * unitPx), dy: clampWheel(event.deltaY * unitPx) });
   }
 
+  /** What lies under the finger goes along with it, in the list where it began. Two fingers move the picture here. */
+  function onTouch(event: TouchEvent) {
+    const [touch, second] = event.touches;
+    const point = touch && !second ? pointOf(touch) : null;
+    const view = session.state().status?.view;
+    if (!point || !view || event.type === 'touchstart') {
+      finger = point && { start: point, last: point };
+      return;
+    }
+    if (!finger) return;
+    event.preventDefault();
+    const [dx, dy] = [(finger.last.x - point.x) * view.w, (finger.last.y - point.y) * view.h];
+    session.use({ t: 'w', ...finger.start, dx: clampWheel(dx), dy: clampWheel(dy) });
+    finger.last = point;
+  }
+
   function onKey(event: KeyboardEvent) {
     const verdict = event.isComposing ? null : decideKey(event);
     if (!verdict) return;
@@ -95,6 +114,8 @@ export function captureInput(video: HTMLVideoElement, field: HTMLTextAreaElement
   video.addEventListener('mousedown', onButton, options);
   video.addEventListener('contextmenu', onContextMenu, options);
   video.addEventListener('wheel', onWheel, options);
+  video.addEventListener('touchstart', onTouch, options);
+  video.addEventListener('touchmove', onTouch, options);
   window.addEventListener('mouseup', onButton, options);
   window.addEventListener('mousemove', onMove, options);
   window.addEventListener('blur', releaseButtons, options);
