@@ -63,6 +63,9 @@ export function openLayer(look: LayerLook, style: string): Layer {
   };
 }
 
+/** To a view, for one step of its remote viewer: it comes back by itself. */
+export const isKeyboardLent = () => document.activeElement?.matches('[data-borrows-keyboard]') ?? false;
+
 type Attributes = Readonly<Record<string, string | number | boolean | null | undefined>>;
 
 /** Attributes that are null, false or missing are left out. Children that are texts stay plain text. */

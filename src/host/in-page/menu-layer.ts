@@ -1,5 +1,5 @@
 // Shows a menu above the views and answers what was chosen. Works with the mouse, the keyboard and a screen reader.
-import { type Layer, type LayerLook, make, openLayer } from './layer';
+import { isKeyboardLent, type Layer, type LayerLook, make, openLayer } from './layer';
 import { drawMenuRow, isUsable, MENU_STYLE, type MenuItem } from './menu-row';
 
 export type MenuRequest = LayerLook & {
@@ -75,7 +75,7 @@ class OpenMenu {
 
   readonly #leave = () => this.finish(null);
   // The focus also leaves the window for a moment when it moves between pages inside.
-  readonly #leaveWithWindow = () => setTimeout(() => document.hasFocus() || this.#leave(), 0);
+  readonly #leaveWithWindow = () => setTimeout(() => document.hasFocus() || isKeyboardLent() || this.#leave(), 0);
 
   #open(items: readonly MenuItem[], place: Place, opener: HTMLElement | null) {
     const hasMarks = items.some((item) => !item.isSeparator && (item.isChecked !== null || item.icon));

@@ -1,5 +1,5 @@
 // Draws a question or a warning above the views and answers with the button that was pressed.
-import { drawIcon, drawLayer, type LayerLook, make, openLayer } from './layer';
+import { drawIcon, drawLayer, isKeyboardLent, type LayerLook, make, openLayer } from './layer';
 
 export type MessageBoxRequest = LayerLook & {
   id: number;
@@ -101,7 +101,10 @@ export function createMessageBoxLayer() {
       const takeKeyboard = () => (controls[defaultButton] ?? box).focus();
       // A click or a focus that was on its way to a view when the box came. That page may be waiting for this answer.
       const keepKeyboard = () =>
-        setTimeout(() => open.has(id) && document.activeElement?.localName === 'controlledframe' && takeKeyboard());
+        setTimeout(() => {
+          const isTaken = document.activeElement?.localName === 'controlledframe' && !isKeyboardLent();
+          if (open.has(id) && isTaken) takeKeyboard();
+        });
 
       let holdTimer = 0;
       function holdPresses() {

@@ -80,6 +80,8 @@ export function createShellViews(tell: Tell): ShellFunctions {
   Object.assign(globalThis, { unanswerable });
   const requests = createRequestQuestions();
   let lastAsk = 0;
+  /** In an open menu or box. */
+  let lendingControl: HTMLElement | null = null;
 
   const find = (view: number) => {
     const element = views.get(view);
@@ -95,10 +97,14 @@ export function createShellViews(tell: Tell): ShellFunctions {
   /** False: a menu or a box lies above all views, and keeps the keyboard. */
   function moveFocus(element: ControlledFrame): boolean {
     if (document.querySelector('[data-layer]')) return false;
+    takeFocus(element);
+    return true;
+  }
+
+  function takeFocus(element: ControlledFrame) {
     // A click from one view into another leaves the first one the active element, and `focus` would do nothing.
     if (document.activeElement === element) element.blur();
     element.focus();
-    return true;
   }
 
   /** A hidden active element gives up the focus for the whole window, also where a click has long led to another view. */
@@ -201,9 +207,22 @@ export function createShellViews(tell: Tell): ShellFunctions {
       await whenNoOtherFills(find(view));
       if (!moveFocus(find(view))) noteFocusedView(view); // it gets the keyboard when the layer closes
     },
-    /** False also for a view that does not paint: it cannot have the focus. */
-    lendFocus: (view: number) => moveFocus(find(view)) && document.activeElement === find(view),
+    /** A menu or a box lends it, too, and stays open. False for a view that does not paint: it cannot have the focus. */
+    lendFocus(view: number) {
+      const element = find(view);
+      const layer = document.activeElement?.closest('[data-layer]');
+      if (layer && openDialogs.has(view)) return false; // its page does nothing before the person has answered
+      const control = layer?.shadowRoot?.activeElement;
+      if (control instanceof HTMLElement) lendingControl = control;
+      element.toggleAttribute('data-borrows-keyboard', true);
+      takeFocus(element);
+      return document.activeElement === element;
+    },
     returnFocus(borrower: number, owner: number | null) {
+      views.get(borrower)?.removeAttribute('data-borrows-keyboard');
+      const control = lendingControl;
+      lendingControl = null;
+      if (control?.isConnected) return control.focus({ preventScroll: true });
       if (borrower === owner) return;
       views.get(borrower)?.blur(); // also where the owner cannot take it now
       const element = owner === null ? undefined : views.get(owner);

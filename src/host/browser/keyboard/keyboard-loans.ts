@@ -112,7 +112,7 @@ export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, 
   });
 
   return Object.freeze({
-    /** `send` is called while the page has the keyboard. False: a menu or a box of the window has it, and keeps it. */
+    /** `send` is called while the page has the keyboard. False: the page cannot have it now. */
     lend: async (page: Page, send: () => Promise<boolean>) => (await inTurn(() => borrow(page, send))).sent,
     /** For all else that moves the focus or counts on it. Without a loan, at once. */
     afterLoans: (job: () => void) => queue.push(job),

@@ -130,6 +130,41 @@ test('a page that tells late of its focus does not get the keyboard in place of 
   await typeAtOnce(own, watched);
 });
 
+test('a menu and a box stay open while a viewer works, and keep the keyboard', async () => {
+  const { window, own, watched } = await open();
+  const chosen: string[] = [];
+  const menu = run.host.createMenu(['one', 'two'].map((label) => ({ label, run: () => void chosen.push(label) })));
+  menu.popup(window, { x: 300, y: 300 });
+  await setTimeout(500);
+  await xdotool('key', 'Down');
+  await write(watched, 'menu');
+  await xdotool('key', 'Down');
+  await write(watched, 'menu');
+  await xdotool('key', 'Return');
+  await until(() => chosen.length > 0, 'the choice');
+  assert.deepEqual(chosen, ['two']);
+
+  const box = {
+    type: 'question',
+    message: 'Really?',
+    buttons: ['Yes', 'No'],
+    defaultButton: 0,
+    cancelButton: 1,
+  } as const;
+  const answer = run.host.dialogs.messageBox(box, window);
+  await setTimeout(1_000);
+  await write(watched, 'box');
+  await xdotool('key', 'Tab');
+  await write(watched, 'box');
+  await xdotool('key', 'Return');
+  assert.equal((await answer)?.button, 1);
+
+  assert.equal(await read(watched, 'field.value'), 'menumenuboxbox');
+  await read(watched, 'field.value = ""');
+  await takesKeys(own);
+  await typeAtOnce(own, watched);
+});
+
 for (const way of ['hide', 'minimize'] as const) {
   test(`after "${way}" a viewer works on, the window stays away, and the keyboard is the person's when it is back`, async () => {
     const { window, own, watched } = await open();
