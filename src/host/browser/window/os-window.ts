@@ -46,6 +46,8 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
   let state = FIRST_STATE;
   let isMapped = true; // as the browser opens it
   let isWanted = true; // what the latest command asked for
+  /** Without X11 a Linux desktop lets only the person bring a minimized window back, so it does not start as one. */
+  let mayMinimize = process.platform !== 'linux' || x11 !== null;
   let minimumSize: Size = { width: 0, height: 0 };
   let windowId = 0;
   let bars: DragRegions = { drag: [], noDrag: [] };
@@ -193,6 +195,7 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
     },
     show() {
       isWanted = true;
+      mayMinimize = true;
       command(async () => {
         if (isMapped || !isWanted) return;
         isMapped = true;
@@ -206,7 +209,7 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
       command(async () => {
         // One window often follows another: the system's need not go away between them.
         await new Promise((resolve) => setTimeout(resolve, HIDE_DELAY_MS));
-        if (!isMapped || isWanted) return;
+        if (!isMapped || isWanted || !mayMinimize) return;
         isMapped = false;
         if (xWindow !== null) await x11?.unmap(xWindow);
         else await setBounds({ windowState: 'minimized' });
