@@ -9,6 +9,8 @@ export type PartitionWorkersDeps = {
   protocol: Protocol;
   setupOf: (partition: string) => PartitionSetup;
   hasPages: (partition: string) => boolean;
+  /** Of a service worker; runs before its own code. */
+  firstScript: () => string;
   report: ReportError;
 };
 
@@ -18,7 +20,13 @@ const IDLE_MS = 30_000;
 const PROCESS_TRIES = 1_000;
 const PROCESS_PAUSE_MS = 10;
 
-export async function watchPartitionWorkers({ protocol, setupOf, hasPages, report }: PartitionWorkersDeps) {
+export async function watchPartitionWorkers({
+  protocol,
+  setupOf,
+  hasPages,
+  firstScript,
+  report,
+}: PartitionWorkersDeps) {
   const { root } = protocol;
 
   function take({ sessionId, targetId, type, url }: AttachedTarget) {
@@ -33,6 +41,9 @@ export async function watchPartitionWorkers({ protocol, setupOf, hasPages, repor
         await setupOf(partition).prepare(worker, NOBODY); // this lasts over its stops
       }
       setupOf(partition).workerGuard.begin(worker, { address: url, isShared: type === 'shared_worker', close });
+      if (type === 'service_worker') {
+        worker.send('Runtime.evaluate', { expression: firstScript() }).catch(() => {}); // it has just gone
+      }
     }
     const close = () => void root.send('Target.closeTarget', { targetId });
     function noteStop() {

@@ -70,12 +70,31 @@ const CHAT_PAGE = `
   for (const name of ['focus', 'blur']) window.addEventListener(name, (event) => event.isTrusted || events.push(name));
 </script>`;
 
+/** Shows each message that it gets, and brings the page to the one that was clicked. */
+const NOTIFYING_WORKER = `
+  self.onmessage = ({ data }) => {
+    if (data === 'read') self.registration.getNotifications({ tag: 'Ana' }).then((old) => old.forEach((one) => one.close()));
+    else self.registration.showNotification(data, { tag: data, body: Notification.permission, data: { chat: data } });
+  };
+  self.addEventListener('notificationclick', (event) => {
+    event.notification.close();
+    event.waitUntil((async () => {
+      const [page] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
+      await page.focus();
+      page.postMessage([event instanceof NotificationEvent, event.notification.data.chat]);
+    })());
+  });`;
+const FILES: Record<string, [type: string, text: string]> = {
+  '/hostile': ['text/html', HOSTILE_PAGE],
+  '/notifying.js': ['text/javascript', NOTIFYING_WORKER],
+};
+
 beforeAll(async () => {
   site = await startSite('chat', CHAT_PAGE);
   site.answerWith((request, response) => {
-    if (request.url !== '/hostile') return false;
-    response.writeHead(200, { 'Content-Type': 'text/html' }).end(HOSTILE_PAGE);
-    return true;
+    const file = FILES[request.url ?? ''];
+    if (file) response.writeHead(200, { 'Content-Type': file[0] }).end(file[1]);
+    return file !== undefined;
   });
   desktop = await startPrivateDesktop();
   await desktop.startScreen();
@@ -232,6 +251,39 @@ test('a page shows notifications as if the browser did', async () => {
   const inFrame = `'const one = new Notification("framed"); [Notification.permission, one instanceof Notification]'`;
   assert.deepEqual(await run('chat', `${frame}.then((window) => window.eval(${inFrame}))`), ['granted', true]);
   await until(() => told.some((shown) => 'title' in shown && shown.title === 'framed'), "the frame's notification");
+});
+
+test('a service worker shows notifications and hears clicks, also on those that the page shows through it', async () => {
+  told.length = 0;
+  await run(
+    'chat',
+    `navigator.serviceWorker.register('/notifying.js').then(() => navigator.serviceWorker.ready).then((registration) => {
+      window.opened = [];
+      navigator.serviceWorker.onmessage = ({ data }) => opened.push(data);
+      registration.active.postMessage('Ana');
+      registration.active.postMessage('Budi');
+      return registration.showNotification('Citra', { data: { chat: 'Citra' }, actions: [{ action: 'a', title: 'A' }] });
+    })`,
+  );
+  const shown = (title: string) => told.find((notification) => 'title' in notification && notification.title === title);
+  await until(() => ['Ana', 'Budi', 'Citra'].every(shown), 'the notifications');
+  assert.deepEqual(shown('Ana'), { ...shown('Ana'), from: 'chat', body: 'granted', tag: 'Ana' });
+  const isClosed = (title: string) => {
+    const { id } = shown(title) as { id: string };
+    return told.some((notification) => 'closed' in notification && notification.closed === id);
+  };
+
+  await run('chat', `navigator.serviceWorker.ready.then(({ active }) => active.postMessage('read'))`);
+  await until(() => isClosed('Ana'), 'the one that was read');
+  for (const title of ['Budi', 'Citra']) {
+    views.manager.deliverNotificationClick('chat', (shown(title) as { id: string }).id);
+    await until(() => isClosed(title), `the click on ${title}`);
+  }
+  await until(async () => (await run<unknown[]>('chat', 'opened')).length === 2, 'the chats');
+  assert.deepEqual(await run('chat', 'opened'), [
+    [true, 'Budi'],
+    [true, 'Citra'],
+  ]);
 });
 
 test('a service that sees itself as a tab is told when people look at it', async () => {

@@ -4,6 +4,7 @@
 const INTENDED = {
   'notification permission': 'granted',
   'permission notifications': 'granted',
+  'notification of a service worker': '["granted","shown"]',
   'permission accelerometer': 'denied',
   'permission background-sync': 'denied',
   'permission display-capture': 'denied',

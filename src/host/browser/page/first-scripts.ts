@@ -12,6 +12,8 @@ export type FirstScripts = {
   listFor(settings: PageSettings, options: Omit<PageHostOptions, 'isOwnPage' | 'hasSpellCheck'>): PageScript[];
   /** Only for the pages that need it. */
   rtcGuard(): string;
+  /** For the service workers of all sites. */
+  serviceWorker(): string;
 };
 
 const OWN_PAGES: ReadonlySet<FirstScriptName | undefined> = new Set<FirstScriptName>([
@@ -37,6 +39,7 @@ export function createFirstScripts({ distFolder }: { distFolder: string }): Firs
   return Object.freeze({
     worldOf,
     rtcGuard: () => readScript(join(distFolder, 'host'), 'rtc-guard'),
+    serviceWorker: () => `(() => {\n${read('service-worker', true)}\n})()`,
     listFor(settings, options) {
       const { firstScript, hasSpellCheck } = settings;
       const worldName = worldOf(settings) || undefined;

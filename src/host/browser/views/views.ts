@@ -60,6 +60,7 @@ export function createViews(deps: ViewsDeps) {
       protocol: engine.protocol,
       setupOf: partitions.setup,
       hasPages: partitionPages.hasPages,
+      firstScript: deps.commonPageDeps.scripts.serviceWorker,
       report,
     }).catch((error) => engine.isRunning && report(error));
   });
