@@ -6,7 +6,7 @@ import type { ShellPage } from '../target';
 import type { OsWindow } from './os-window';
 
 export type SystemWindowDeps = {
-  os: Pick<OsWindow, 'setBounds' | 'setMinimumSize' | 'show' | 'hide' | 'focus'>;
+  os: Pick<OsWindow, 'setBounds' | 'setMinimumSize' | 'setState' | 'show' | 'hide' | 'focus'>;
   shell: Pick<ShellPage, 'call'>;
   focus: Pick<FocusTracker, 'page' | 'owner'>;
   workArea: () => Rectangle;
@@ -31,11 +31,13 @@ export function createSystemWindow({ os, shell, focus, workArea, windows, onPres
     if (front !== shown?.front || alone !== shown?.box) {
       if (alone !== (shown?.box ?? null)) shell.call('setAloneWidth', alone?.width ?? null);
       shown = { front, box: alone };
-      const bounds = front?.bounds ?? alone;
+      const isMaximized = front?.isMaximized ?? false;
+      const bounds = (isMaximized ? front?.normalBounds : front?.bounds) ?? alone;
       if (bounds) {
         os.setMinimumSize(front?.minimumSize ?? { width: 0, height: 0 });
         os.setBounds(bounds);
         os.show();
+        if (isMaximized) os.setState('maximized'); // the desktop forgets it while the window is hidden
       } else os.hide();
     }
     if ((front || alone) && wantsFocus) takeFocus();
