@@ -31,7 +31,7 @@ export function startAccountService(
   const accounts = createAccounts(frame);
   const logins = createLogins(frame, accounts);
   const deviceCodes = createDeviceCodes(frame, { logins, checkChatAccount });
-  const owner = createLocalOwner(frame, { accounts, deviceCodes, ownInstallId });
+  const owner = createLocalOwner(frame, { accounts, logins, deviceCodes, ownInstallId });
   const handoffs = createHandoffs(frame, origin);
   const configuration = createConfiguration(frame);
   const reports = createDesktopReports(frame);

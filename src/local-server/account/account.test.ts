@@ -53,6 +53,18 @@ test('only the first sign-in of its own installation is approved unasked', async
   expect((await pollOf(OWN_INSTALL)).code).toBe('authorization_pending');
 });
 
+test('an owner who signs out before they have set a password comes back the same way, and only then', async () => {
+  const signInUnasked = async () => (await beginSignIn(rig.origin, OWN_INSTALL)).poll();
+  const signOut = (token: string) => call(rig.origin, '/v1/desktop/logout', { method: 'POST', token });
+  const { json: first } = await signInUnasked();
+  await signOut(first.access_token);
+  const { json: second } = await signInUnasked();
+  expect(second.account).toEqual(first.account);
+  rig.server.accounts.setPasswordHash(first.account.id, 'a hash');
+  await signOut(second.access_token);
+  expect((await signInUnasked()).code).toBe('authorization_pending');
+});
+
 test('its first sign-in belongs to the owner, whoever has signed up before, and with whatever address', async () => {
   const stranger = rig.server.accounts.create({ email: 'owner@localhost', name: 'Stranger' });
   expect((await (await beginSignIn(rig.origin)).poll()).code).toBe('authorization_pending');

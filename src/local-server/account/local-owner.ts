@@ -1,12 +1,15 @@
-// The person who started this server. Their first sign-in needs no browser, and makes their account.
+// The person who started this server. Their first sign-in needs no browser, and makes their account. Until they set a
+// password, each later one needs none either.
 import { userInfo } from 'node:os';
 import { createEvent } from '../../shared/base/event';
 import type { Frame } from '../frame/frame';
 import type { Account, Accounts } from './accounts';
 import type { DeviceCodes } from './device-codes';
+import type { Logins } from './logins';
 
 export type LocalOwnerDeps = {
-  accounts: Pick<Accounts, 'get' | 'list' | 'findByEmail' | 'create'>;
+  accounts: Pick<Accounts, 'get' | 'list' | 'findByEmail' | 'create' | 'passwordHashOf'>;
+  logins: Pick<Logins, 'list'>;
   deviceCodes: Pick<DeviceCodes, 'approve'>;
   /** The id of the installation that was started together with the server. */
   ownInstallId: () => string | null;
@@ -20,7 +23,7 @@ export const findOwner = (database: Frame['database'], accounts: Pick<Accounts, 
   accounts.get(database.readValue<Owner>('owner')?.accountId ?? '');
 
 export function createLocalOwner({ database, onError }: Frame, deps: LocalOwnerDeps) {
-  const { accounts, deviceCodes, ownInstallId } = deps;
+  const { accounts, logins, deviceCodes, ownInstallId } = deps;
   const arrived = createEvent<Account>(onError);
   const read = () => database.readValue<Owner>('owner');
 
@@ -32,16 +35,19 @@ export function createLocalOwner({ database, onError }: Frame, deps: LocalOwnerD
     }
   }
 
+  /** Signed out everywhere and without a password, nobody could ever allow a code for this account again. */
+  const hasNoWayBack = (id: string) => accounts.passwordHashOf(id) === null && logins.list(id).length === 0;
+
   return Object.freeze({
     get: () => findOwner(database, accounts),
     /** A sign-in has begun. The first one of our own installation is approved, whoever else has an account here. */
     consider(userCode: string, installId: string) {
       if (installId !== ownInstallId()) return;
       const owner = read();
-      if (owner?.hasSignedIn && accounts.list().length > 0) return;
+      const known = accounts.get(owner?.accountId ?? '');
+      if (owner?.hasSignedIn && accounts.list().length > 0 && !(known && hasNoWayBack(known.id))) return;
       // A first sign-in that was cancelled has made the account already; the next try is still the first.
-      const account =
-        accounts.get(owner?.accountId ?? '') ?? accounts.create({ email: freeEmail(), name: nameOfUser() });
+      const account = known ?? accounts.create({ email: freeEmail(), name: nameOfUser() });
       database.writeValue('owner', { accountId: account.id, hasSignedIn: false, userCode } satisfies Owner);
       deviceCodes.approve(userCode, account.id);
     },

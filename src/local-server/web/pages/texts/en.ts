@@ -30,7 +30,7 @@ export const en = {
   },
   signIn: {
     title: 'Sign in',
-    noPassword: 'No password yet? Open the link that the terminal printed, or open the dashboard from the app.',
+    noPassword: 'No password yet? Open Settings › Account › Account security in the app, with its lock turned off.',
     toSignUp: 'Create an account',
   },
   signUp: {

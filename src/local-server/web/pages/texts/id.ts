@@ -31,7 +31,8 @@ export const id: typeof en = {
   },
   signIn: {
     title: 'Masuk',
-    noPassword: 'Belum punya kata sandi? Buka tautan yang dicetak di terminal, atau buka dasbor dari aplikasi.',
+    noPassword:
+      'Belum punya kata sandi? Buka Pengaturan › Akun › Keamanan akun di aplikasi, dengan kuncinya dimatikan.',
     toSignUp: 'Buat akun',
   },
   signUp: {
