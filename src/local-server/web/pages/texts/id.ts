@@ -91,7 +91,7 @@ export const id: typeof en = {
     revoke: 'Cabut',
     reallyRevoke: 'Cabut selamanya',
     pair: 'Pasangkan dengan kode',
-    pairBody: 'Aplikasi yang sudah masuk terpasang sendiri. Yang lain memakai kode, di halaman pengaturan AI-nya.',
+    pairBody: 'Aplikasi yang sudah masuk dipasangkan otomatis. Yang lain memakai kode, di halaman pengaturan AI-nya.',
     deviceName: 'Nama untuk perangkat',
     addDevice: 'Tambah perangkat',
     code: 'Kode pemasangan',

@@ -89,7 +89,10 @@ export function LinkApproveDialog({ code, preview }: { code: string; preview: Li
         </Callout>
       </div>
       <LabelledCheckbox label={t('linkApprove.held')} checked={isHeld} onChange={setIsHeld} />
-      {seconds > 0 && <Hint id={id}>{t('linkApprove.wait', { seconds })}</Hint>}
+      {/* It keeps its place, or the dialog would move under the mouse when the time is over. */}
+      <div className={seconds > 0 ? undefined : 'invisible'}>
+        <Hint id={id}>{t('linkApprove.wait', { seconds })}</Hint>
+      </div>
       <DialogFailure failure={failure} />
     </ChatDialog>
   );

@@ -87,7 +87,7 @@ export const list = {
   },
   empty: {
     title: 'Belum ada percakapan',
-    body: 'Cari teman lewat @username-nya, lalu tulis pesan pertama.',
+    body: 'Cari teman lewat @username mereka, lalu tulis pesan pertama.',
     action: 'Mulai mengobrol',
   },
   keys: {
