@@ -44,24 +44,25 @@ test('a denied or expired code says so, and can no longer be allowed', async () 
   expect([(await denied.poll()).code, (await expired.poll()).code]).toEqual(['access_denied', 'expired_token']);
 });
 
-test('only the first sign-in of its own installation is approved unasked', async () => {
+test('the first sign-in of its own installation is approved unasked, and no other one is', async () => {
   const pollOf = async (installId?: string) => (await beginSignIn(rig.origin, installId)).poll();
   expect((await pollOf()).code).toBe('authorization_pending');
   await beginSignIn(rig.origin, OWN_INSTALL); // cancelled before its first poll
   expect((await pollOf(OWN_INSTALL)).json.account).toEqual(rig.server.owner.get());
   expect(rig.server.accounts.list()).toHaveLength(1);
-  expect((await pollOf(OWN_INSTALL)).code).toBe('authorization_pending');
+  expect((await pollOf()).code).toBe('authorization_pending');
 });
 
-test('an owner who signs out before they have set a password comes back the same way, and only then', async () => {
+test('an owner without a password whose desktop has forgotten its login comes back, but nobody after a sign-out', async () => {
   const signInUnasked = async () => (await beginSignIn(rig.origin, OWN_INSTALL)).poll();
-  const signOut = (token: string) => call(rig.origin, '/v1/desktop/logout', { method: 'POST', token });
-  const { json: first } = await signInUnasked();
-  await signOut(first.access_token);
+  const { account } = (await signInUnasked()).json;
   const { json: second } = await signInUnasked();
-  expect(second.account).toEqual(first.account);
-  rig.server.accounts.setPasswordHash(first.account.id, 'a hash');
-  await signOut(second.access_token);
+  expect(second.account).toEqual(account);
+  await call(rig.origin, '/v1/desktop/logout', { method: 'POST', token: second.access_token });
+  expect((await signInUnasked()).code).toBe('authorization_pending');
+
+  await signIn(rig.server, account.id, OWN_INSTALL);
+  rig.server.accounts.setPasswordHash(account.id, 'a hash');
   expect((await signInUnasked()).code).toBe('authorization_pending');
 });
 

@@ -1,5 +1,4 @@
-// The person who started this server. Their first sign-in needs no browser, and makes their account. Until they set a
-// password, each later one needs none either.
+// The person who started this server. Their first sign-in needs no browser, and makes their account.
 import { userInfo } from 'node:os';
 import { createEvent } from '../../shared/base/event';
 import type { Frame } from '../frame/frame';
@@ -35,8 +34,13 @@ export function createLocalOwner({ database, onError }: Frame, deps: LocalOwnerD
     }
   }
 
-  /** Signed out everywhere and without a password, nobody could ever allow a code for this account again. */
-  const hasNoWayBack = (id: string) => accounts.passwordHashOf(id) === null && logins.list(id).length === 0;
+  /**
+   * Without a keyring a desktop forgets its login at each end, though nobody has signed out. Who has no password could
+   * not allow a code on the portal.
+   */
+  const hasLostLogin = (accountId: string, installId: string) =>
+    accounts.passwordHashOf(accountId) === null &&
+    logins.list(accountId).some((login) => login.installId === installId);
 
   return Object.freeze({
     get: () => findOwner(database, accounts),
@@ -45,7 +49,7 @@ export function createLocalOwner({ database, onError }: Frame, deps: LocalOwnerD
       if (installId !== ownInstallId()) return;
       const owner = read();
       const known = accounts.get(owner?.accountId ?? '');
-      if (owner?.hasSignedIn && accounts.list().length > 0 && !(known && hasNoWayBack(known.id))) return;
+      if (owner?.hasSignedIn && accounts.list().length > 0 && !(known && hasLostLogin(known.id, installId))) return;
       // A first sign-in that was cancelled has made the account already; the next try is still the first.
       const account = known ?? accounts.create({ email: freeEmail(), name: nameOfUser() });
       database.writeValue('owner', { accountId: account.id, hasSignedIn: false, userCode } satisfies Owner);
