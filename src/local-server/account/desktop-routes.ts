@@ -21,7 +21,7 @@ export type TeamFacts = {
 };
 export type DesktopRoutesDeps = {
   clock: Clock;
-  accounts: Pick<Accounts, 'noticesOf'>;
+  accounts: Pick<Accounts, 'noticesOf' | 'passwordHashOf'>;
   logins: Pick<Logins, 'authenticate'>;
   configuration: Pick<Configuration, 'read' | 'versionsFor'>;
   handoffs: Pick<Handoffs, 'make'>;
@@ -51,6 +51,7 @@ export function serveDesktop(routes: Routes, deps: DesktopRoutesDeps) {
     const { min_supported_version, latest } = configuration.read().desktop_updates;
     return call.json({
       account,
+      has_password: accounts.passwordHashOf(account.id) !== null,
       notices: accounts.noticesOf(account.id),
       min_supported_version,
       latest_version: new Map(Object.entries(latest)).get(login.platform) ?? null,

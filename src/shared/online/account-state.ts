@@ -30,6 +30,9 @@ export type DeviceLogin = {
   readonly browserOpened: boolean;
 };
 
+/** One can be set now, or only once the app lock is off: with it, the portal's page asks for a sign-in. */
+export type MissingPassword = 'settable' | 'behind_lock';
+
 export type WebControlState = {
   readonly enabled: boolean;
   /** It was switched on at least once. */

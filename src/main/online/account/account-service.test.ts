@@ -269,3 +269,18 @@ test('the portal opens signed in only at our own address, and behind a lock only
   await expect(open('0000')).rejects.toThrow('Wrong lock PIN');
   expect(await open('1234')).toMatch(/^\/auth\/handoff#c=/);
 });
+
+test('a missing password is told as the server knows it now; one that does not say, or is silent, worries nobody', async () => {
+  const desk = await signedIn();
+  const { server } = desk.rig;
+  const { missingPassword } = desk.account;
+  expect(await missingPassword()).toBe('settable');
+  desk.world.lockPin = '1234';
+  expect(await missingPassword()).toBe('behind_lock');
+  server.mischief.answer(ME, 'silence', 1);
+  const unanswered = missingPassword();
+  desk.timers.advance(3_000);
+  expect(await unanswered).toBe(null);
+  server.accounts.setPasswordHash(desk.rig.account().id, 'a hash');
+  expect(await missingPassword()).toBe(null);
+});

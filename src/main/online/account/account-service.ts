@@ -250,6 +250,7 @@ export function createAccount(deps: AccountDeps) {
     refreshMeSoon: (maxDelayMs: number) => data.softMe('announce', maxDelayMs, TIMING.announceMeMinGapMs),
     readAgain: () => data.fetchMe('manual'),
     openPortal: portal.openPortal,
+    missingPassword: portal.missingPassword,
     webHandoffTeam: portal.webHandoffTeam,
     setWebControl: webControl.set,
 

@@ -2,7 +2,7 @@
 import * as v from 'valibot';
 import type { ActivityEntry } from '../../assistant/activity-entry';
 import { WEB_HANDOFF_TARGETS } from '../../online/account-contract';
-import type { AccountState, DeviceLogin, WebControlState } from '../../online/account-state';
+import type { AccountState, DeviceLogin, MissingPassword, WebControlState } from '../../online/account-state';
 import {
   BACKUP_PASSWORD_MAX,
   BACKUP_PASSWORD_MIN,
@@ -29,6 +29,7 @@ export const accountArguments = {
   'account:loginStart': noArguments,
   'account:loginCancel': noArguments,
   'account:refresh': noArguments,
+  'account:missingPassword': noArguments,
   'account:logout': v.strictTuple([AccountLogoutOptionsSchema]),
   /** The secret is asked for while the application is locked. */
   'account:openPortal': v.strictTuple([
@@ -76,6 +77,8 @@ export type AccountAnswers = {
   'account:loginStart': DeviceLogin;
   'account:loginCancel': void;
   'account:refresh': AccountState;
+  /** Null if there is one, and while nobody can tell. */
+  'account:missingPassword': MissingPassword | null;
   'account:logout': void;
   'account:openPortal': void;
   'account:setWebControl': WebControlState;

@@ -2,7 +2,7 @@
 import assert from 'node:assert/strict';
 import { act } from 'react';
 import { test } from 'vitest';
-import type { AccountNotice, AccountState } from '../../../shared/online/account-state';
+import type { AccountNotice, AccountState, MissingPassword } from '../../../shared/online/account-state';
 import { hasButton, press, screenText, showScreen } from '../../../testing/fixtures/shown-screen';
 import { SIGNED_IN } from '../../../testing/played-core/online-records';
 import { setAccountStatus } from '../../state/live-resources/account-status';
@@ -112,13 +112,41 @@ test('the banner shows the gravest notice that is left, and a suspension before 
   assert.equal(screenText(), '');
 });
 
+test('nobody signs out before they could read that the account has no password, and each question asks anew', async () => {
+  const core = await showScreen(SignOutSection);
+  const answer = (missing: MissingPassword | null) =>
+    act(() => core.request('account:missingPassword').answer(missing));
+  const question = () => document.querySelector('[role=alertdialog]')!.textContent;
+  await press('Sign out');
+  assert.ok(document.querySelector('[role=alertdialog] button[disabled]'));
+  await answer('settable');
+  assert.match(question(), /no password yet/);
+  await press('Set a password');
+  assert.deepEqual(core.request('account:openPortal').args, ['security']);
+
+  await press('Sign out');
+  assert.doesNotMatch(question(), /no password yet/);
+  await answer('behind_lock');
+  assert.match(question(), /no password yet.*turn off the lock/);
+  assert.equal(hasButton('Set a password'), false);
+  await press('Cancel');
+
+  await press('Sign out');
+  await answer(null);
+  assert.doesNotMatch(question(), /no password yet/);
+  await press('Sign out');
+  core.request('account:logout');
+});
+
 test('the removal of data is never left ticked from an earlier question', async () => {
   const core = await showScreen(SignOutSection);
   await press('Sign out');
+  await act(() => core.request('account:missingPassword').answer(null));
   await act(async () => document.querySelector<HTMLElement>('[role=checkbox]')!.click());
   assert.ok(hasButton('Sign out & remove data'));
   await press('Cancel');
   await press('Sign out');
+  await act(() => core.request('account:missingPassword').answer(null));
   await press('Sign out');
   assert.deepEqual(core.request('account:logout').args, [{ clearLocalData: false }]);
 });

@@ -141,6 +141,13 @@ export const account: typeof twin = {
       'Removes all services and their logins, workspaces, proxy/VPN profiles, activity history, Live View history, and diagnostic data on this computer. You leave the sync group without deleting data on other devices.',
     signOutConfirm: 'Sign out',
     signOutClearConfirm: 'Sign out & remove data',
+    noPassword: {
+      title: 'This account has no password yet',
+      body: 'If you sign out now, nobody can sign in to it again, not even you.',
+      behindLock:
+        'To set one, first turn off the lock under Privacy & security. Then choose “Account security” on this page.',
+      set: 'Set a password',
+    },
     signOutUnconfirmed: {
       one: '{count} HV Chat message is not confirmed as sent. If you sign out now, this device stops trying to send it.',
       other:

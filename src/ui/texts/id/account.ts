@@ -140,6 +140,13 @@ export const account = {
       'Menghapus semua layanan beserta login-nya, workspace, profil proxy/VPN, riwayat aktivitas, riwayat Tampilan Langsung, dan data diagnostik di komputer ini. Grup sinkron ditinggalkan tanpa menghapus data di perangkat lain.',
     signOutConfirm: 'Keluar',
     signOutClearConfirm: 'Keluar & hapus data',
+    noPassword: {
+      title: 'Akun ini belum punya kata sandi',
+      body: 'Bila Anda keluar sekarang, tidak ada yang bisa masuk lagi ke akun ini, termasuk Anda sendiri.',
+      behindLock:
+        'Untuk mengaturnya, matikan dulu kunci di Privasi & keamanan. Lalu pilih “Keamanan akun” di halaman ini.',
+      set: 'Atur kata sandi',
+    },
     signOutUnconfirmed: {
       one: '{count} pesan HV Chat belum pasti terkirim. Bila Anda keluar sekarang, perangkat ini berhenti mencoba mengirimnya.',
       other:

@@ -2,6 +2,7 @@
 import { Monitor } from 'lucide-react';
 import { cn } from '../../../../ui/kit/controls/class-names';
 import { EmptyState } from '../../../../ui/kit/settings-widgets/empty-state';
+import type { Visitor } from '../../contract';
 import { Connection, ServerLost } from '../parts/connection';
 import { CARD, Column } from '../parts/page';
 import { RemovableRow } from '../parts/removable-row';
@@ -13,10 +14,11 @@ export const NoComputer = () => (
   <EmptyState icon={<Monitor />} title={texts.devices.none} body={texts.devices.noneBody} />
 );
 
-export function Devices() {
+export function Devices({ visitor: { hasPassword } }: { visitor: Visitor }) {
+  const { intro } = texts.devices;
   const { computers, isLost } = useLive();
   return (
-    <Column title={texts.nav.devices} intro={texts.devices.intro}>
+    <Column title={texts.nav.devices} intro={hasPassword ? intro : `${intro} ${texts.signIns.noPassword}`}>
       {isLost && <ServerLost />}
       {computers?.length === 0 && <NoComputer />}
       <ul className={cn(CARD, 'divide-y divide-line px-5 empty:hidden')}>

@@ -32,7 +32,7 @@ export function Security({ visitor }: { visitor: Visitor }) {
           <NewPasswordField label={words.next} />
         </Form>
       </Section>
-      <SignIns />
+      <SignIns hasPassword={hasPassword} />
       <ChatIdentity />
       <Section title={words.delete} body={words.deleteBody}>
         {isDeleting ? (

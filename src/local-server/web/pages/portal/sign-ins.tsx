@@ -1,6 +1,6 @@
 // Where the account is signed in: whole computers, and those that only chat with it.
 import { useEffect, useState } from 'react';
-import type { LoginView } from '../../contract';
+import type { LoginView, Visitor } from '../../contract';
 import { Section } from '../parts/page';
 import { RefusalNote } from '../parts/refusal-note';
 import { RemovableRow } from '../parts/removable-row';
@@ -8,7 +8,7 @@ import { ask } from '../server';
 import { formatTime, texts } from '../texts/texts';
 import { useAction } from '../use-action';
 
-export function SignIns() {
+export function SignIns({ hasPassword }: Pick<Visitor, 'hasPassword'>) {
   const [logins, setLogins] = useState<LoginView[]>([]);
   const { run, refused } = useAction();
   const reload = async () => setLogins(await ask('logins'));
@@ -17,7 +17,7 @@ export function SignIns() {
 
   const words = texts.signIns;
   return (
-    <Section title={words.title} body={words.body}>
+    <Section title={words.title} body={hasPassword ? words.body : `${words.body} ${words.noPassword}`}>
       <ul className="-my-3 divide-y divide-line">
         {logins.map(({ id, name, since, isForChat }) => (
           <RemovableRow

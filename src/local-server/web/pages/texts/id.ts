@@ -120,6 +120,7 @@ export const id: typeof en = {
   signIns: {
     title: 'Komputer yang masuk',
     body: 'Keluarkan komputer yang tidak Anda kenal atau tidak lagi dipakai.',
+    noPassword: 'Atur kata sandi dulu: tanpa itu, hanya peramban ini yang bisa mengizinkan komputer masuk lagi.',
     chatOnly: (time) => `Hanya HV Chat · sejak ${time}`,
     end: 'Keluarkan',
     reallyEnd: 'Ya, keluarkan',

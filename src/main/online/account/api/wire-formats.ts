@@ -130,6 +130,8 @@ export const DESKTOP_ME_TEAM_FIELDS = {
 
 export const DesktopMeSchema = v.object({
   account: AccountSummarySchema,
+  /** Absent means unknown. */
+  has_password: orAbsent(v.boolean()),
   notices: NoticesSchema,
   min_supported_version: AppVersion,
   latest_version: orNull(AppVersion),

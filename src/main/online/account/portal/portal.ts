@@ -2,8 +2,10 @@
 import { attempt } from '../../../../shared/base/attempt';
 import { CoreError } from '../../../../shared/base/core-error';
 import { isWebHandoffTarget, type PortalTarget } from '../../../../shared/online/account-contract';
+import type { MissingPassword } from '../../../../shared/online/account-state';
 import type { TeamHandoffBody } from '../../../../shared/sharing/team-dashboard';
 import type { SettingsService } from '../../../base/settings/settings-service';
+import { withTimeLimit } from '../../../base/timing/time-limit';
 import type { LockService } from '../../../privacy/lock/contract';
 import type { AccountContext } from '../account-context';
 import type { SessionKeeper } from '../session/session-keeper';
@@ -19,6 +21,9 @@ export type PortalDeps = {
   openBrowser: (address: string) => Promise<boolean>;
 };
 
+/** A question on the screen waits for the answer. */
+const PASSWORD_ANSWER_MS = 3_000;
+
 /** The dashboard shows what the lock hides, so it opens signed in only for somebody who knows the PIN. */
 export function isPortalGuarded({ lock, settings }: Pick<PortalDeps, 'lock' | 'settings'>): boolean {
   return attempt(
@@ -31,7 +36,7 @@ export function isPortalGuarded({ lock, settings }: Pick<PortalDeps, 'lock' | 's
   );
 }
 
-export function createPortal({ api, text, log }: AccountContext, deps: PortalDeps) {
+export function createPortal({ api, text, log, timers }: AccountContext, deps: PortalDeps) {
   const { appOrigin, sessions, tokens, lock, openBrowser } = deps;
 
   async function mayHandOff(pin: string | null | undefined) {
@@ -74,6 +79,12 @@ export function createPortal({ api, text, log }: AccountContext, deps: PortalDep
   return Object.freeze({
     async openPortal(target: PortalTarget, options?: { pin?: string | null }) {
       await openBrowser(await addressOf(target, options?.pin));
+    },
+    /** Always asked anew: whoever has just set one in the browser must not be warned. */
+    async missingPassword(): Promise<MissingPassword | null> {
+      const me = await withTimeLimit(timers, PASSWORD_ANSWER_MS, tokens.withAuth(api.me), () => null);
+      if (!me?.ok || me.data.has_password !== false) return null;
+      return isPortalGuarded(deps) ? 'behind_lock' : 'settable';
     },
     /** The caller opens the address. */
     async webHandoffTeam(body: TeamHandoffBody) {

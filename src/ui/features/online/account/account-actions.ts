@@ -37,6 +37,12 @@ export async function refreshAccount() {
 export const openAccountPortal = (page: CallArguments<'account:openPortal'>[0]) =>
   attempt('account.portalFailed', 'account:openPortal', page);
 
+/** Null, too, when the core cannot say. */
+export const readMissingPassword = () =>
+  getBridge()
+    .invoke('account:missingPassword')
+    .catch(() => null);
+
 export async function signOut(clearLocalData: boolean): Promise<boolean> {
   const isDone = await attempt('account.gate.errors.unknown.title', 'account:logout', { clearLocalData });
   if (isDone) toast.success(getTranslator().t('account.settings.signedOutToast'));
