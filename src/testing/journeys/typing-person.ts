@@ -37,6 +37,7 @@ export const AT = {
   search: [594, 24],
   reload: [257, 66],
   home: [287, 66],
+  serviceSettings: [1246, 62],
   page: [700, 500],
   settings: [40, 768],
   // Once there is HV Chat, its tile stands above the services.

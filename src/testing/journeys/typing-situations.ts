@@ -21,6 +21,7 @@ export type Situation = {
 const HAND_MS = 300;
 const SIGHT_MS = 1_000;
 const PALETTE = 'ctrl+shift+k';
+const CLEARING = ['pause', 'Tab', 'End', 'pause', 'Tab', 'Return'];
 const OPENED = [[PALETTE], ['F1'], ['ctrl+comma'], ['ctrl+j'], ['shift+Escape']];
 const cursorOf = { chat: 'chat', popup: 'popup', 'find bar': 'window', message: 'message' } as const;
 
@@ -59,6 +60,8 @@ export const SITUATIONS: readonly Situation[] = [
   { from: 'chat', click: ['reload', 'mailTile'], keys: [], to: 'mail' },
   { from: 'chat', click: ['home', 'mailTile'], keys: [], to: 'mail' },
   { from: 'chat', drag: 'mailTile', keys: [], to: 'chat' },
+  // The question about the sign-in data lies over the settings, in which it is the last tab's first button.
+  { from: 'chat', click: 'serviceSettings', keys: [...CLEARING, 'pause', 'Escape', 'Escape'], to: 'chat' },
   { from: 'chat', keys: ['shift+F10', 'pause', 'Escape'], to: 'chat' },
   { from: 'popup', keys: ['F9', 'pause', 'Return'], to: 'popup' },
   { from: 'popup', click: 'search', keys: [], to: 'window' },

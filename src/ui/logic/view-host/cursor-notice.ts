@@ -10,6 +10,8 @@ import { focusQuietly, isFocusedQuietly } from './quiet-focus';
 
 const NOT_FOR_TEXT = ['checkbox', 'radio', 'button', 'submit', 'reset', 'range', 'color'];
 const LAYERS = '[role=dialog],[role=alertdialog],[role=menu]';
+const FADING_LAYER = `:is(${LAYERS})[data-state=closed]`;
+const FADE_LOOK_MS = 20;
 
 const isTextField = (element: Element | null): element is HTMLElement =>
   element instanceof HTMLInputElement
@@ -28,7 +30,8 @@ function isCursorHere(ringed: Element | null): boolean {
   const focused = document.activeElement;
   if (!focused || focused === document.body) return false;
   const layer = focused.closest<HTMLElement>(LAYERS);
-  if (layer) return useLayers.getState().deaf === 0 && layer.dataset['state'] !== 'closed'; // it fades away
+  // While another one fades away above it, the Escape key does not reach it.
+  if (layer) return useLayers.getState().deaf === 0 && !document.querySelector(FADING_LAYER);
   // A dialog may still be loading its code.
   return !isDialogOpen() && (isTextField(focused) || focused === ringed);
 }
@@ -40,6 +43,7 @@ export function watchCursor(bridge: Pick<UiBridge, 'send' | 'on'>) {
   /** Where the person was writing when the first dialog opened, and beside which service. */
   let interrupted: { field: HTMLElement; serviceId: string | null } | null = null;
   let isTold = true;
+  let fadeTimer: ReturnType<typeof setTimeout> | undefined;
   let lastQuestion = 0;
 
   const isHeld = () => press.state() === 'held';
@@ -49,6 +53,13 @@ export function watchCursor(bridge: Pick<UiBridge, 'send' | 'on'>) {
   function tell() {
     isTold = true;
     bridge.send('view:cursor', lastQuestion, hasLayer(), isHeld() || isCursorHere(ringed), isHeld());
+    if (hasLayer() && document.querySelector(FADING_LAYER)) tellOnceFaded();
+  }
+
+  function tellOnceFaded() {
+    clearTimeout(fadeTimer);
+    // The layer below hears keys with its next rendering, so after the last look there is one more turn.
+    fadeTimer = setTimeout(() => (document.querySelector(FADING_LAYER) ? tellOnceFaded() : tellSoon()), FADE_LOOK_MS);
   }
 
   /** Once the page has dealt with what is happening just now, and the mouse button is up again. */
@@ -97,6 +108,7 @@ export function watchCursor(bridge: Pick<UiBridge, 'send' | 'on'>) {
   }
   return createEndings([
     () => listening.abort(),
+    () => clearTimeout(fadeTimer),
     press.end,
     useLayers.subscribe((now, before) => {
       if (now.open !== before.open) queueMicrotask(layersChanged); // another one may open in its place
