@@ -346,6 +346,13 @@ export function createPage({ common, ...deps }: PageDeps) {
     return (await frames.mainFrame?.run(question).catch(() => false)) === true;
   }
 
+  /** After a choice in a menu the page gets the focus only now, and the browser drops what comes before. */
+  async function editOnceFocused(edit: () => Promise<unknown>) {
+    focus.bring();
+    await focus.whenArrived();
+    await focus.whileHere(edit);
+  }
+
   async function closeAsked() {
     messages.endQuestions();
     if (!isCrashed && (await objectsToUnload()) && mayStay.put()) return;
@@ -437,12 +444,10 @@ export function createPage({ common, ...deps }: PageDeps) {
     stopFind: search.stop,
     onFindResult: events.findResult.listen,
     edit(command: EditCommand) {
-      focus.bring();
-      void focus.whileHere(() => input.edit(command));
+      void editOnceFocused(() => input.edit(command));
     },
     replaceMisspelling(word: string) {
-      focus.bring();
-      void focus.whileHere(async () => {
+      void editOnceFocused(async () => {
         const { clickedFrame } = observations;
         if (await messages.selectWord(clickedFrame)) await input.insertText(word, frames.targetOf(clickedFrame));
       });

@@ -32,6 +32,7 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
   const leftDrafts = createLeftDrafts({
     runtime,
     giveBack: async (draft) => (await loadExecutor()).returnDraft(draft),
+    timers,
   });
   const endings = createEndings();
   const returning = createTimerSlot(timers);
