@@ -88,7 +88,7 @@ async function rightClick(word: string) {
 }
 
 test('misspelled words are underlined, and a right click mends them', async () => {
-  await soon(async () => (await app.pageOf(ID)).evaluate('document.hasFocus()')).toBe(true);
+  await (await field()).click(); // while a test is attached, a page believes to have the keyboard, and may not have it
   await soon(() => markedIn('wrold menulis worlds apakha zzxqj gggggggg ')).toEqual(['wrold', 'apakha', 'gggggggg']);
 
   await rightClick('wrold');
