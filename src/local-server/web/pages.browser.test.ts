@@ -43,7 +43,10 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 const fill = (label: string, text: string) => page.getByLabel(label, { exact: true }).fill(text);
 const sees = (text: string) => page.getByText(text).first().waitFor();
 async function open(path: string, accountId = rig.account().id) {
-  if (page.url().startsWith(rig.origin)) await page.evaluate('localStorage.clear()'); // signed out
+  if (page.url().startsWith(rig.origin)) {
+    await page.goto(`${rig.origin}/v1/none`); // a page that sees itself signed out would lead to the sign-in
+    await page.evaluate('localStorage.clear()');
+  }
   await page.goto(rig.server.handoffs.make(accountId, path).url);
 }
 
