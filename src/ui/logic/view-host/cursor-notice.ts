@@ -29,9 +29,8 @@ const serviceInFront = () => useSwitchView.getState().to ?? useAppStore.getState
 function isCursorHere(ringed: Element | null): boolean {
   const focused = document.activeElement;
   if (!focused || focused === document.body) return false;
-  const layer = focused.closest<HTMLElement>(LAYERS);
-  // While another one fades away above it, the Escape key does not reach it.
-  if (layer) return useLayers.getState().deaf === 0 && !document.querySelector(FADING_LAYER);
+  // While another layer fades away above it, the Escape key does not reach it.
+  if (focused.closest(LAYERS)) return useLayers.getState().deaf === 0 && !document.querySelector(FADING_LAYER);
   // A dialog may still be loading its code.
   return !isDialogOpen() && (isTextField(focused) || focused === ringed);
 }
