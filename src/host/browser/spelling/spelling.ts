@@ -22,6 +22,8 @@ export type SpellingDeps = {
  * own words makes it begin.
  */
 const READ_DICTIONARIES = 'chrome.languageSettingsPrivate.getSpellcheckWords()';
+/** Earlier, the browser has the first window to draw. */
+const FIRST_READ_MS = 3_000;
 
 export function createSpelling({ engine, profileFolder, dictionaries, suggestions, report }: SpellingDeps) {
   const ownWordsFile = join(profileFolder, 'Default', 'Custom Dictionary.txt');
@@ -77,7 +79,7 @@ export function createSpelling({ engine, profileFolder, dictionaries, suggestion
     },
     /** Once the browser runs. */
     start() {
-      if (languages.length > 0) tellBrowser();
+      if (languages.length > 0) setTimeout(tellBrowser, FIRST_READ_MS).unref();
     },
     noteTyping: () => suggestions.prepareSoon(languages),
     noteDraft: () => suggestions.prepare(languages),
