@@ -11,7 +11,7 @@ export function createPageChannel({ binding, receiver, secret }: PageHostOptions
   const askPerson = prompt.bind(globalThis); // before the page can change it
   const waiting = new Map<number, Waiting>();
   const listeners = new Map<string, Set<{ call: Listener }>>();
-  const handlers: { keyRules?: (rules: never) => void; selectWord?: () => boolean } = {};
+  const handlers: { keyRules?: (rules: never) => void; selectWord?: () => boolean; returnCursor?: () => void } = {};
   // An answer to one document must mean nothing to the next.
   let lastId = Math.floor(Math.random() * 2 ** 40);
 
@@ -35,7 +35,7 @@ export function createPageChannel({ binding, receiver, secret }: PageHostOptions
         }
       }
     } else if (message[0] === 'keyRules') handlers.keyRules?.(message[1] as never);
-    else return handlers.selectWord?.();
+    else return handlers[message[0]]?.();
     return undefined;
   }
   Object.defineProperty(world, receiver, {
@@ -49,6 +49,9 @@ export function createPageChannel({ binding, receiver, secret }: PageHostOptions
     },
     onSelectWord(handler: () => boolean) {
       handlers.selectWord = handler;
+    },
+    onReturnCursor(handler: () => void) {
+      handlers.returnCursor = handler;
     },
     pageHost: Object.freeze({
       send(name: string, args: readonly unknown[]) {

@@ -23,6 +23,7 @@ export function observePage({ tell, mayLoadWindow, isTopFrame }: ObserverDeps) {
   observeKeys(listen, tell, () => keyRules);
   const contextMenu = observeContextMenu(listen, tell);
   observeDrafts(listen, tell);
+  const cursor = observeFocus(listen, tell);
   observeForeignAddresses(tell);
   refuseDroppedFiles(listen);
   if (isTopFrame) observeHead(tell);
@@ -31,17 +32,13 @@ export function observePage({ tell, mayLoadWindow, isTopFrame }: ObserverDeps) {
     () => tell({ type: 'fullscreen', facts: { isOn: document.fullscreenElement !== null } }),
     true,
   );
-  for (const type of ['focus', 'blur'] as const) {
-    const report = (event: Event) =>
-      event.isTrusted && event.target === window && tell({ type: 'focus', facts: { isOn: type === 'focus' } });
-    listen(type, report, true);
-  }
   return {
     ...holdNewWindows({ listen, tell, mayLoad: mayLoadWindow }),
     setKeyRules(rules: readonly WireKeyRule[]) {
       keyRules = rules;
     },
     selectWord: () => contextMenu.clicked.select(),
+    returnCursor: cursor.bring,
   };
 }
 
@@ -122,6 +119,22 @@ function observeContextMenu(listen: Listen, tell: ObserverDeps['tell']) {
     tell({ type: 'contextMenu', facts: { ...readContextMenu(event, field), word: last.clicked.word } });
   });
   return last;
+}
+
+function observeFocus(listen: Listen, tell: ObserverDeps['tell']) {
+  let field: HTMLElement | null = null;
+  let hadCursor = false;
+  const note = (event: Event) => {
+    if (!event.isTrusted) return;
+    const isOn = event.type === 'focus';
+    if (event.target === window) return tell({ type: 'focus', facts: { isOn, hadCursor: !isOn && hadCursor } });
+    hadCursor = !isOn && !document.hasFocus(); // else it only moves on inside the page
+    const [target] = event.composedPath();
+    if (hadCursor && target instanceof HTMLElement) field = target;
+  };
+  listen('focus', note, true);
+  listen('blur', note, true);
+  return { bring: () => field?.focus({ preventScroll: true }) };
 }
 
 function observeDrafts(listen: Listen, tell: ObserverDeps['tell']) {

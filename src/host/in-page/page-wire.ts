@@ -12,7 +12,9 @@ export type HostToPage =
   | ['answer', id: number, isFine: boolean, value: unknown]
   | ['keyRules', rules: readonly WireKeyRule[]]
   /** The one that the last right click met. */
-  | ['selectWord'];
+  | ['selectWord']
+  /** To the field that had it when the person left the page. */
+  | ['returnCursor'];
 
 /** The host's own question after a call of `window.open`. */
 export const WINDOW_QUESTION = 'host:isWindowRefused';
@@ -60,7 +62,8 @@ export type ContextMenuFact = {
 export type Observation =
   | { type: 'input'; facts: { kind: string; isRepeat: boolean; command: string | null } }
   | { type: 'key'; facts: KeyFact }
-  | { type: 'focus'; facts: { isOn: boolean } }
+  /** `hadCursor`: the person left the whole page, and not only this frame, in one of whose fields the cursor was. */
+  | { type: 'focus'; facts: { isOn: boolean; hadCursor: boolean } }
   | { type: 'title'; facts: { title: string; isExplicit: boolean } }
   | { type: 'icons'; facts: { addresses: string[] } }
   | { type: 'fullscreen'; facts: { isOn: boolean } }

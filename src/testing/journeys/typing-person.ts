@@ -14,6 +14,10 @@ const PAGE = `<!doctype html><title>Chat</title><body style="margin:0">
   }`)}
   onkeydown = ({ key }) => ({ F8: () => open('/popup'), F9: () => alert('Sure?'), End: () => endKeys++ })[key]?.();
 </script>`;
+const IN_FRAME = `<!doctype html><title>Chat</title><body style="margin:0">
+<iframe style="border:0;width:100vw;height:100vh"></iframe><script>
+  document.querySelector('iframe').src = location.href.replace('127.0.0.1', 'localhost');
+</script>`;
 const OWN_FIELDS = `JSON.stringify({
   text: [...document.querySelectorAll('input:not([type=checkbox], [type=radio]), textarea')]
     .filter((field) => !field.closest('[role=dialog][data-state=closed], [data-hvc-composer]')) // it fades away
@@ -50,11 +54,16 @@ export const AT = {
 export type TypingSetup = ApplicationSetup & {
   /** The services, of which the first is open. */
   pages?: readonly string[];
+  /** The field of `chat` lies in a frame of another site, as many editors do. */
+  isInFrame?: boolean;
 };
 export type TypingPerson = Awaited<ReturnType<typeof startTypingPerson>>;
 
-export async function startTypingPerson({ pages = ['chat', 'mail'], ...setup }: TypingSetup = {}) {
-  const site = await startTellingSite<Told>((_, response) => response.end(PAGE));
+export async function startTypingPerson({ pages = ['chat', 'mail'], isInFrame = false, ...setup }: TypingSetup = {}) {
+  const site = await startTellingSite<Told>(({ url, headers }, response) => {
+    const isAround = isInFrame && url === '/chat' && !headers.host!.startsWith('localhost');
+    response.end(isAround ? IN_FRAME : PAGE);
+  });
   const { told } = site;
   const core = await prepareCoreDebugger();
   const app = await startApplication({

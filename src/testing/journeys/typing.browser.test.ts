@@ -21,6 +21,15 @@ test('every letter stands where the cursor was seen, also right after a command'
   await tryAll(person, SITUATIONS);
 }, 300_000);
 
+test('the same from a field in a frame of another site', async () => {
+  const person = await startTypingPerson({ isInFrame: true });
+  onTestFinished(person.stop);
+  await tryAll(
+    person,
+    SITUATIONS.filter(({ from, click, to }) => from === 'chat' && !click && to === 'chat'),
+  );
+}, 300_000);
+
 test('the same from a message in HV Chat', async () => {
   const person = await startTypingPerson({ server: 'own' });
   onTestFinished(person.stop);

@@ -215,6 +215,7 @@ export function createPageMessages(deps: PageMessagesDeps) {
     },
     /** The word that the last right click met. False: it is not there any more. */
     selectWord: async (frameId: string) => (await deliver(frameId, [['selectWord']]))?.result.value === true,
+    returnCursor: (frameId: string) => deliver(frameId, [['returnCursor']]),
     onMessage(name: string, listener: (message: PageMessage) => void): Unsubscribe {
       const entry = { call: listener };
       const known = listeners.get(name) ?? new Set();

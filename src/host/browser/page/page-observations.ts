@@ -11,7 +11,7 @@ import type { PageNavigation } from './page-navigation';
 type DragRegions = Extract<Observation, { type: 'dragRegions' }>['facts'];
 export type PageObservationsDeps = {
   navigation: Pick<PageNavigation, 'url' | 'isErrorPage' | 'noteForeignAddress'>;
-  focus: Pick<PageFocus, 'noteMove' | 'noteClick'>;
+  focus: Pick<PageFocus, 'noteMove' | 'noteInput' | 'noteClick'>;
   input: Pick<PageInput, 'noteArrived' | 'isLastInjected'>;
   keys: Pick<PageKeys, 'notePressed'>;
   /** Before the core hears of it. */
@@ -42,7 +42,8 @@ export function createPageObservations(deps: PageObservationsDeps) {
   let clickedFrame = '';
   let latestMenu = 0;
 
-  function takeInput(type: InputType, isRepeat: boolean, command: string | null) {
+  function takeInput(type: InputType, isRepeat: boolean, command: string | null, frameId: string) {
+    focus.noteInput(type, frameId);
     const isInjected = input.noteArrived(type, command);
     const isClick = type === 'mouseDown' && !isInjected;
     if (isClick) focus.noteClick();
@@ -92,11 +93,11 @@ export function createPageObservations(deps: PageObservationsDeps) {
       if (navigation.isErrorPage && (seen.type === 'title' || seen.type === 'icons')) return;
       switch (seen.type) {
         case 'input':
-          return takeInput(seen.facts.kind as InputType, seen.facts.isRepeat, seen.facts.command);
+          return takeInput(seen.facts.kind as InputType, seen.facts.isRepeat, seen.facts.command, frameId);
         case 'key':
           return keys.notePressed(seen.facts, input.isLastInjected);
         case 'focus':
-          return focus.noteMove(seen.facts.isOn);
+          return focus.noteMove({ ...seen.facts, frameId });
         case 'title':
           title = seen.facts.isExplicit ? seen.facts.title : navigation.url.replace(/^https?:\/\//, '');
           return events.titleChanged.emit({ title, isExplicit: seen.facts.isExplicit });

@@ -205,6 +205,7 @@ export function createPage({ common, ...deps }: PageDeps) {
   const focus = createPageFocus({
     page: () => page,
     frames,
+    messages,
     main,
     shell,
     tracker: common.focusTracker,
