@@ -70,7 +70,7 @@ export async function startLockableApplication({
       { id: CHAT, type, name: 'Chat', url: `${origin}/chat` },
       { id: MAIL, type: 'custom', name: 'Mail', url: `${origin}/mail` },
     ],
-    serviceUrls: { [type]: `${origin}/chat` },
+    serviceUrls: type === 'custom' ? {} : { [type]: `${origin}/chat` }, // the others have their own
     ...setup,
   });
   if (hasPin) {
