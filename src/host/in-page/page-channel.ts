@@ -1,9 +1,11 @@
 // The first script's way to the core, over a function that only this script's world has.
 import { pack, unpack } from './copy-values';
-import type { HostToPage, PageHostOptions, PageToHost } from './page-wire';
+import type { HostToPage, PageHostOptions, PageToHost, WireKeyRule } from './page-wire';
 
 type Waiting = { resolve(value: unknown): void; reject(error: Error): void };
 type Listener = (payload: unknown) => void;
+/** What the host asks of this script itself, by the names that it calls them. */
+type Duties = { keyRules(rules: readonly WireKeyRule[]): void; selectWord(): boolean; returnCursor(): void };
 
 export function createPageChannel({ binding, receiver, secret }: PageHostOptions) {
   const world = globalThis as unknown as Record<string, unknown>;
@@ -11,7 +13,7 @@ export function createPageChannel({ binding, receiver, secret }: PageHostOptions
   const askPerson = prompt.bind(globalThis); // before the page can change it
   const waiting = new Map<number, Waiting>();
   const listeners = new Map<string, Set<{ call: Listener }>>();
-  const handlers: { keyRules?: (rules: never) => void; selectWord?: () => boolean; returnCursor?: () => void } = {};
+  let duties: Duties | null = null;
   // An answer to one document must mean nothing to the next.
   let lastId = Math.floor(Math.random() * 2 ** 40);
 
@@ -34,8 +36,8 @@ export function createPageChannel({ binding, receiver, secret }: PageHostOptions
           reportError(error);
         }
       }
-    } else if (message[0] === 'keyRules') handlers.keyRules?.(message[1] as never);
-    else return handlers[message[0]]?.();
+    } else if (message[0] === 'keyRules') duties?.keyRules(message[1]);
+    else return duties?.[message[0]]();
     return undefined;
   }
   Object.defineProperty(world, receiver, {
@@ -44,14 +46,8 @@ export function createPageChannel({ binding, receiver, secret }: PageHostOptions
 
   return {
     post,
-    onKeyRules(handler: (rules: never) => void) {
-      handlers.keyRules = handler;
-    },
-    onSelectWord(handler: () => boolean) {
-      handlers.selectWord = handler;
-    },
-    onReturnCursor(handler: () => void) {
-      handlers.returnCursor = handler;
+    takeDuties(taken: Duties) {
+      duties = taken;
     },
     pageHost: Object.freeze({
       send(name: string, args: readonly unknown[]) {

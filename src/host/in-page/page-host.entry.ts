@@ -13,14 +13,13 @@ const OWN_HOSTS = /\.app-page\.invalid$|^localhost$/;
 
 export function start(options: PageHostOptions) {
   const isTopFrame = window === window.top;
-  const { pageHost, post, onKeyRules, onSelectWord, onReturnCursor } = createPageChannel(options);
+  const { pageHost, post, takeDuties } = createPageChannel(options);
   const mayLoadWindow = (address: string, isPosted = false) =>
     URL.canParse(address, document.baseURI) &&
     pageHost.ask(LOAD_QUESTION, [new URL(address, document.baseURI).href, isPosted]) === true;
   const observer = observePage({ tell: ({ type, facts }) => post(['seen', type, facts]), mayLoadWindow, isTopFrame });
-  onKeyRules(observer.setKeyRules);
-  onSelectWord(observer.selectWord);
-  onReturnCursor(observer.returnCursor);
+  const { setKeyRules: keyRules, selectWord, returnCursor } = observer;
+  takeDuties({ keyRules, selectWord, returnCursor });
   /** Cancels the question for yes. */
   const answer = (question: string, decide: (asked: Event) => unknown) =>
     performance.addEventListener(options.receiver + question, (asked) => {

@@ -1,19 +1,19 @@
 // Whether a page has the keyboard. Now and then it only believes so: while the keyboard is lent, and while it works in a
 // minimized window. Then it notices no move of the focus, and nobody can ask it where the focus is.
-import type { InputType, Page } from '../../api';
+import type { Page } from '../../api';
 import { waitAtMost } from '../../wait-at-most';
 import type { FocusTracker } from '../keyboard/focus-tracker';
 import type { KeyboardLoans, Pretence } from '../keyboard/keyboard-loans';
 import type { ShellPage } from '../target';
 import type { MainTarget } from './main-target';
+import type { FocusMove, PageCursor } from './page-cursor';
 import type { PageFrames } from './page-frames';
-import type { PageMessages } from './page-messages';
 
 export type PageFocus = ReturnType<typeof createPageFocus>;
 export type PageFocusDeps = {
   page: () => Page;
-  frames: Pick<PageFrames, 'ask' | 'find' | 'mainFrameId'>;
-  messages: Pick<PageMessages, 'returnCursor'>;
+  frames: Pick<PageFrames, 'ask'>;
+  cursor: Pick<PageCursor, 'noteMove' | 'whenBack'>;
   main: Pick<MainTarget, 'whenReady'>;
   shell: Pick<ShellPage, 'call'>;
   tracker: Pick<FocusTracker, 'isFocused' | 'setOwner' | 'take' | 'leave'>;
@@ -33,13 +33,9 @@ const FOCUSED_AND_DRAWN = `document.hasFocus() && new Promise((done) => {
   setTimeout(done, ${ARRIVAL_LIMIT_MS}, true); // a hidden page draws none
 })`;
 
-export function createPageFocus({ page, frames, messages, main, shell, tracker, loans, onTaken }: PageFocusDeps) {
+export function createPageFocus({ page, frames, cursor, main, shell, tracker, loans, onTaken }: PageFocusDeps) {
   const pretences = new Set<Reason>(); // why the page is made to believe that it has the focus
 
-  let focusedFrame: string | null = null;
-  /** In which the person left the cursor. The browser gives the focus back to the top frame alone. */
-  let leftFrame: string | null = null;
-  let latestReturn: Promise<unknown> = Promise.resolve();
   let latestMove: Promise<unknown> = Promise.resolve();
 
   const isHere = () => !page().isDestroyed && tracker.isFocused(page());
@@ -59,12 +55,6 @@ export function createPageFocus({ page, frames, messages, main, shell, tracker, 
 
   async function reclaim() {
     if ((await ask()) === true) take();
-  }
-
-  /** Unless the page has put it elsewhere. */
-  async function returnCursor() {
-    const isFree = await frames.ask('document.activeElement === document.body');
-    if (isFree && leftFrame !== null) await messages.returnCursor(leftFrame);
   }
 
   const noteOwner = () => tracker.setOwner(page(), reclaim);
@@ -120,7 +110,7 @@ export function createPageFocus({ page, frames, messages, main, shell, tracker, 
         while (!page().isDestroyed && performance.now() < end && (await ask(FOCUSED_AND_DRAWN)) === false) {
           await new Promise((resolve) => setTimeout(resolve, ARRIVAL_PAUSE_MS));
         }
-        await latestReturn;
+        await cursor.whenBack();
       };
       await waitAtMost(ARRIVAL_LIMIT_MS, arrived());
     },
@@ -132,18 +122,10 @@ export function createPageFocus({ page, frames, messages, main, shell, tracker, 
     /** Its old element is gone, and the focus with it. */
     leave: () => tracker.leave(page()),
     /** The page has noticed it. While it begins to pretend, it may tell of a leave, but its return is no news any more. */
-    noteMove({ isOn, hadCursor, frameId }: { isOn: boolean; hadCursor: boolean; frameId: string }) {
-      if (isOn) focusedFrame = frameId;
-      else if (focusedFrame === frameId || !frames.find(focusedFrame ?? '')) focusedFrame = null;
-      if (hadCursor) leftFrame = frameId;
-      if (leftFrame !== null && focusedFrame === frames.mainFrameId) latestReturn = returnCursor().catch(() => {});
-      if (isOn) take();
-      else if (focusedFrame === null && pretences.size === 0) tracker.leave(page());
-    },
-    /** The person goes on in the page: where the cursor is now, it stays. */
-    noteInput(type: InputType, frameId: string) {
-      const isInField = type === 'keyDown' && frameId !== frames.mainFrameId;
-      if (isInField || type === 'mouseDown' || type === 'touchStart') leftFrame = null;
+    noteMove(move: FocusMove) {
+      const isInPage = cursor.noteMove(move);
+      if (move.isOn) take();
+      else if (!isInPage && pretences.size === 0) tracker.leave(page());
     },
     /** The person's own click brings the focus. */
     noteClick() {

@@ -3,6 +3,7 @@ import type { ContextMenuFacts, InputNews, InputType } from '../../api';
 import { createEventSource, type ReportError } from '../../events';
 import type { ContextMenuFact, Observation } from '../../in-page/page-wire';
 import type { WordVerdict } from '../spelling/suggestions';
+import type { PageCursor } from './page-cursor';
 import type { PageFocus } from './page-focus';
 import type { PageInput } from './page-input';
 import type { PageKeys } from './page-keys';
@@ -11,7 +12,8 @@ import type { PageNavigation } from './page-navigation';
 type DragRegions = Extract<Observation, { type: 'dragRegions' }>['facts'];
 export type PageObservationsDeps = {
   navigation: Pick<PageNavigation, 'url' | 'isErrorPage' | 'noteForeignAddress'>;
-  focus: Pick<PageFocus, 'noteMove' | 'noteInput' | 'noteClick'>;
+  focus: Pick<PageFocus, 'noteMove' | 'noteClick'>;
+  cursor: Pick<PageCursor, 'noteInput'>;
   input: Pick<PageInput, 'noteArrived' | 'isLastInjected'>;
   keys: Pick<PageKeys, 'notePressed'>;
   /** Before the core hears of it. */
@@ -27,7 +29,7 @@ export type PageObservationsDeps = {
 };
 
 export function createPageObservations(deps: PageObservationsDeps) {
-  const { navigation, focus, input, keys, onInput, onClickTold, onDragRegions, report } = deps;
+  const { navigation, focus, cursor, input, keys, onInput, onClickTold, onDragRegions, report } = deps;
   const source = <T = void>() => createEventSource<T>(report);
   const events = {
     titleChanged: source<{ title: string; isExplicit: boolean }>(),
@@ -43,7 +45,7 @@ export function createPageObservations(deps: PageObservationsDeps) {
   let latestMenu = 0;
 
   function takeInput(type: InputType, isRepeat: boolean, command: string | null, frameId: string) {
-    focus.noteInput(type, frameId);
+    cursor.noteInput(type, frameId);
     const isInjected = input.noteArrived(type, command);
     const isClick = type === 'mouseDown' && !isInjected;
     if (isClick) focus.noteClick();
