@@ -5,6 +5,8 @@ import { type Figure, median } from './figure';
 
 const RUNS = 11;
 const MIDDLE = { x: 800, y: 600, width: 1, height: 1 };
+/** The browser takes a second key in the same millisecond for a repeat of the first. */
+const KEY_PAUSE_MS = 3;
 
 export async function measure(): Promise<Figure[]> {
   const desk = await startLockableApplication({ settings: { privacyScreen: { enabled: true } } });
@@ -15,7 +17,7 @@ export async function measure(): Promise<Figure[]> {
   async function timeKey(key: string, color: number, count: number) {
     await app.xdotool('sleep', 0.6);
     const startMs = performance.now();
-    const pressed = app.xdotool('key', '--delay', 0, key);
+    const pressed = app.xdotool('key', '--delay', KEY_PAUSE_MS, key);
     while ((await screen.count(color, MIDDLE)) !== count) {
       if (performance.now() - startMs > 10_000) throw new Error(`${key} did nothing`);
     }

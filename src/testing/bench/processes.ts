@@ -44,16 +44,20 @@ export function privateMemoryMiB(processIds: readonly number[]): number {
   return totalKiB / 1024;
 }
 
-export const cpuSeconds = (processIds: readonly number[]) =>
-  processIds.reduce((sum, id) => {
-    const fields = statOf(id);
-    return sum + (Number(fields?.[11] ?? 0) + Number(fields?.[12] ?? 0)) / CLOCK_TICKS_A_SECOND;
-  }, 0);
+function cpuSeconds(id: number): number | null {
+  const fields = statOf(id);
+  return fields && (Number(fields[11]) + Number(fields[12])) / CLOCK_TICKS_A_SECOND;
+}
+
+/** Answers what the process and all that it has started by now take from here on. One that ends meanwhile does not count. */
+export function watchCpuSeconds(root: number): () => number {
+  const before = processTree(root).map((id) => [id, cpuSeconds(id)] as const);
+  return () => before.reduce((sum, [id, seconds]) => sum + ((cpuSeconds(id) ?? seconds ?? 0) - (seconds ?? 0)), 0);
+}
 
 /** In percent of one core. */
 export async function measureCpu(root: number, seconds: number): Promise<number> {
-  const tree = processTree(root);
-  const before = cpuSeconds(tree);
+  const readCpu = watchCpuSeconds(root);
   await new Promise((resolve) => setTimeout(resolve, seconds * 1_000));
-  return ((cpuSeconds(tree) - before) / seconds) * 100;
+  return (readCpu() / seconds) * 100;
 }

@@ -7,7 +7,7 @@ import { type Application, prepareApplication } from '../desk/application';
 import { invoke } from '../desk/two-applications';
 import { startSite } from '../fixtures/test-sites';
 import { type Figure, median } from './figure';
-import { cpuSeconds, processTree } from './processes';
+import { watchCpuSeconds } from './processes';
 
 const ID = 'custom-000001';
 const ROUNDS = 4;
@@ -48,12 +48,11 @@ type Round = { waitMs: number; processorMs: number };
 async function type(app: Application, page: Page, text: string): Promise<Round> {
   await page.evaluate(`document.querySelector('textarea').value = ''; waits = []`);
   await page.locator('textarea').click();
-  const tree = processTree(app.processId());
-  const before = cpuSeconds(tree);
+  const readCpu = watchCpuSeconds(app.processId());
   await app.xdotool('type', '--delay', KEY_PAUSE_MS, text);
   await pause(SETTLE_MS);
   const waitsMs = await page.evaluate<number[]>('waits');
-  return { waitMs: median(waitsMs), processorMs: 1_000 * (cpuSeconds(tree) - before) };
+  return { waitMs: median(waitsMs), processorMs: 1_000 * readCpu() };
 }
 
 async function measureTyping(app: Application, page: Page) {
