@@ -127,7 +127,11 @@ function observeFocus(listen: Listen, tell: ObserverDeps['tell']) {
   const note = (event: Event) => {
     if (!event.isTrusted) return;
     const isOn = event.type === 'focus';
-    if (event.target === window) return tell({ type: 'focus', facts: { isOn, hadCursor: !isOn && hadCursor } });
+    if (event.target === window) {
+      tell({ type: 'focus', facts: { isOn, hadCursor: !isOn && hadCursor } });
+      hadCursor = false; // the browser may take the focus from a frame once more when the person returns to the page
+      return;
+    }
     hadCursor = !isOn && !document.hasFocus(); // else it only moves on inside the page
     const [target] = event.composedPath();
     if (hadCursor && target instanceof HTMLElement) field = target;

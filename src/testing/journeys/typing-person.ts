@@ -6,11 +6,12 @@ import { prepareCoreDebugger } from '../desk/core-debugger';
 import { until } from '../desk/private-desktop';
 import { startTellingSite, telling } from '../desk/telling-site';
 
-const PAGE = `<!doctype html><title>Chat</title><body style="margin:0">
-<textarea id="field" autofocus style="display:block;width:100vw;height:100vh;box-sizing:border-box;font-size:30px"></textarea><script>
+const PAGE = `<!doctype html><title>Chat</title><body style="margin:0;overflow:hidden">
+<textarea id="field" autofocus style="display:block;width:100vw;height:100vh;box-sizing:border-box;font-size:30px"></textarea>Bakso<script>
   let endKeys = 0;
   ${telling(`{
-    endKeys, text: field.value, hasKeyboard: document.hasFocus(), isVisible: document.visibilityState === 'visible',
+    endKeys, text: field.value, selection: String(getSelection()),
+    hasKeyboard: document.hasFocus(), isVisible: document.visibilityState === 'visible',
   }`)}
   onkeydown = ({ key }) => ({ F8: () => open('/popup'), F9: () => alert('Sure?'), End: () => endKeys++ })[key]?.();
 </script>`;
@@ -30,7 +31,7 @@ const OWN_FIELDS = `JSON.stringify({
 /** `message`: HV Chat's field for it; `window`: all other fields of the application's own page. */
 export type Place = 'chat' | 'mail' | 'popup' | 'message' | 'window';
 type OwnFields = { text: string; message: string; hasCursor: boolean; isInMessage: boolean };
-type Told = { endKeys: number; text: string; hasKeyboard: boolean; isVisible: boolean };
+type Told = { endKeys: number; text: string; selection: string; hasKeyboard: boolean; isVisible: boolean };
 const WAIT_MS = 20_000;
 // Places in a window of the first size.
 export const AT = {

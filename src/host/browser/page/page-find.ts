@@ -11,6 +11,8 @@ export type PageFindDeps = {
   frames: PageFrames;
   script: () => string;
   onResult: (result: FindResult) => void;
+  /** It is selected, so that the person can copy it. */
+  onMatchKept: () => void;
   report: ReportError;
 };
 type StopAction = 'clearSelection' | 'keepSelection' | 'activateSelection';
@@ -20,9 +22,10 @@ const WORLD = 'find';
 const FRAME_LIMIT_MS = 3_000;
 const NOTHING: FoundInFrame = { matches: 0, active: -1, firstVisible: 0 };
 
-export function createPageFind({ frames, script, onResult, report }: PageFindDeps) {
+export function createPageFind({ frames, script, onResult, onMatchKept, report }: PageFindDeps) {
   const queue = createSerialQueue(report);
   let lastId = 0;
+  let hasMatch = false;
 
   async function run(frameId: string, call: string): Promise<unknown> {
     let answer: unknown = null;
@@ -48,6 +51,7 @@ export function createPageFind({ frames, script, onResult, report }: PageFindDep
     );
     const next = resolveNext(found, isForward);
     const chosen = places[next];
+    hasMatch = chosen !== undefined;
     await Promise.all(ids.map((id, frame) => run(id, `activate(${chosen?.frame === frame ? chosen.index : -1})`)));
     onResult({ requestId, matches: places.length, activeMatchOrdinal: next + 1, isFinal: true });
   }
@@ -59,6 +63,8 @@ export function createPageFind({ frames, script, onResult, report }: PageFindDep
       return requestId;
     },
     stop(action: StopAction) {
+      if (hasMatch && action !== 'clearSelection') onMatchKept();
+      hasMatch = false;
       const code = `globalThis.hostFind?.stop(${JSON.stringify(action)})`;
       queue.push(() => {
         for (const id of frames.listIds()) frames.evaluate(id, code, WORLD).catch(() => {}); // it has just gone
