@@ -421,6 +421,7 @@ export function createHost(options: HostOptions): Host {
       },
       onKeyTold: keyHold.keyTold,
       onClickTold: keyHold.clickTold,
+      holdKeys: keyHold.hold,
       report,
     },
     screens,

@@ -107,6 +107,22 @@ test('misspelled words are underlined, and a right click mends them', async () =
   await app.xdotool('key', 'Escape');
 });
 
+test('what is typed right after the choice stands behind the word, also in a busy page', async () => {
+  const page = await app.pageOf(ID);
+  const busy = await page.evaluate<number>(`setInterval(() => {
+    for (const from = performance.now(); performance.now() - from < 80;);
+  }, 100)`);
+  await (await field()).click();
+  for (const letter of 'kopi') {
+    await soon(() => markedIn('wrold ')).toEqual(['wrold']);
+    await rightClick('wrold');
+    await shell().getByRole('menuitem', { name: 'world' }).waitFor();
+    await app.xdotool('key', 'Down', 'key', '--delay', 0, 'Return', 'sleep', 0.03, 'key', letter);
+    await soon(text).toBe(`world${letter} `);
+  }
+  await page.evaluate(`clearInterval(${busy})`);
+});
+
 test('the chosen languages count at once in open pages', async () => {
   await app.ui.getByTestId('sidebar-settings').click();
   await app.ui.getByRole('tab', { name: 'System' }).click();

@@ -5,6 +5,7 @@ import type {
   EditCommand,
   FindResult,
   GoneReason,
+  HeldKeys,
   Images,
   OpenWindowAnswer,
   OpenWindowQuestion,
@@ -90,6 +91,7 @@ export type CommonPageDeps = {
   // The page got a key or a click, and the core has heard of it.
   onKeyTold: PageKeysDeps['onTold'];
   onClickTold: () => void;
+  holdKeys: () => HeldKeys;
   report: ReportError;
 };
 export type HostPage = ReturnType<typeof createPage>;
@@ -353,9 +355,10 @@ export function createPage({ common, ...deps }: PageDeps) {
 
   /** After a choice in a menu the page gets the focus only now, and the browser drops what comes before. */
   async function editOnceFocused(edit: () => Promise<unknown>) {
+    const held = common.holdKeys(); // what the person types next belongs behind it
     focus.bring();
     await focus.whenArrived();
-    await focus.whileHere(edit);
+    await focus.whileHere(edit).finally(held.letGo);
   }
 
   async function closeAsked() {
