@@ -20,7 +20,7 @@ async function setup(status = 0, waitsFor = '/') {
   writeFileSync(
     join(programs, 'xdg-open'),
     `#!/bin/sh\nprintf '%s' "$1" > '${opened}.part'\nmv '${opened}.part' '${opened}'
-      until [ -e '${waitsFor}' ]; do sleep 0.01; done\nexit ${status}\n`,
+      until [ -e '${waitsFor}' ] || [ ! -e "$0" ]; do sleep 0.01; done\nexit ${status}\n`,
   );
   chmodSync(join(programs, 'xdg-open'), 0o755);
   const environment = { ...desktop.environment, PATH: `${programs}:${process.env['PATH']}` };
