@@ -51,8 +51,8 @@ function cpuSeconds(id: number): number | null {
 
 /** Answers what the process and all that it has started by now take from here on. One that ends meanwhile does not count. */
 export function watchCpuSeconds(root: number): () => number {
-  const before = processTree(root).map((id) => [id, cpuSeconds(id)] as const);
-  return () => before.reduce((sum, [id, seconds]) => sum + ((cpuSeconds(id) ?? seconds ?? 0) - (seconds ?? 0)), 0);
+  const before = processTree(root).map((id) => ({ id, seconds: cpuSeconds(id) ?? 0 }));
+  return () => before.reduce((sum, { id, seconds }) => sum + (cpuSeconds(id) ?? seconds) - seconds, 0);
 }
 
 /** In percent of one core. */

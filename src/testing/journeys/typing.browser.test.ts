@@ -30,19 +30,6 @@ test('the same from a field in a frame of another site', async () => {
   );
 }, 300_000);
 
-test('what a search has found is selected when the person goes on in the page', async () => {
-  const person = await startTypingPerson();
-  onTestFinished(person.stop);
-  const chat = () => person.told.get('chat');
-  await until(() => chat()?.hasKeyboard, 'the page');
-  await person.click(AT.page);
-  assert.deepEqual(await person.typeAfter([], 'kopi', 25), { chat: 'kopi' });
-  assert.deepEqual(await person.typeAfter(['ctrl+f'], 'bakso', 25), { window: 'bakso' });
-  await person.app.xdotool('sleep', 1, 'key', 'Escape', 'sleep', 1, 'key', 'End');
-  await until(() => chat()?.endKeys, 'the last key');
-  assert.equal(chat()?.selection, 'Bakso');
-}, 300_000);
-
 test('the same from a message in HV Chat', async () => {
   const person = await startTypingPerson({ server: 'own' });
   onTestFinished(person.stop);
@@ -62,4 +49,17 @@ test('the same while somebody elsewhere works in another service', async () => {
     person,
     SITUATIONS.filter(({ from, click }) => from === 'chat' && !click),
   );
+}, 300_000);
+
+test('what a search has found is selected when the person goes on in the page', async () => {
+  const person = await startTypingPerson();
+  onTestFinished(person.stop);
+  const chat = () => person.told.get('chat');
+  await until(() => chat()?.hasKeyboard, 'the page');
+  await person.click(AT.page);
+  assert.deepEqual(await person.typeAfter([], 'kopi', 25), { chat: 'kopi' });
+  assert.deepEqual(await person.typeAfter(['ctrl+f'], 'bakso', 25), { window: 'bakso' });
+  await person.app.xdotool('sleep', 1, 'key', 'Escape', 'sleep', 1, 'key', 'End');
+  await until(() => chat()?.endKeys, 'the last key');
+  assert.equal(chat()?.selection, 'Bakso');
 }, 300_000);
