@@ -5,7 +5,12 @@ import type { HostToPage, PageHostOptions, PageToHost, WireKeyRule } from './pag
 type Waiting = { resolve(value: unknown): void; reject(error: Error): void };
 type Listener = (payload: unknown) => void;
 /** What the host asks of this script itself, by the names that it calls them. */
-type Duties = { keyRules(rules: readonly WireKeyRule[]): void; selectWord(): boolean; returnCursor(): void };
+type Duties = {
+  keyRules(rules: readonly WireKeyRule[]): void;
+  selectWord(): boolean;
+  keepCursor(): boolean;
+  returnCursor(): void;
+};
 
 export function createPageChannel({ binding, receiver, secret }: PageHostOptions) {
   const world = globalThis as unknown as Record<string, unknown>;

@@ -18,8 +18,8 @@ export function start(options: PageHostOptions) {
     URL.canParse(address, document.baseURI) &&
     pageHost.ask(LOAD_QUESTION, [new URL(address, document.baseURI).href, isPosted]) === true;
   const observer = observePage({ tell: ({ type, facts }) => post(['seen', type, facts]), mayLoadWindow, isTopFrame });
-  const { setKeyRules: keyRules, selectWord, returnCursor } = observer;
-  takeDuties({ keyRules, selectWord, returnCursor });
+  const { setKeyRules: keyRules, selectWord, keepCursor, returnCursor } = observer;
+  takeDuties({ keyRules, selectWord, keepCursor, returnCursor });
   /** Cancels the question for yes. */
   const answer = (question: string, decide: (asked: Event) => unknown) =>
     performance.addEventListener(options.receiver + question, (asked) => {

@@ -38,6 +38,7 @@ export function observePage({ tell, mayLoadWindow, isTopFrame }: ObserverDeps) {
       keyRules = rules;
     },
     selectWord: () => contextMenu.clicked.select(),
+    keepCursor: cursor.keep,
     returnCursor: cursor.bring,
   };
 }
@@ -122,6 +123,8 @@ function observeContextMenu(listen: Listen, tell: ObserverDeps['tell']) {
 }
 
 function observeFocus(listen: Listen, tell: ObserverDeps['tell']) {
+  let latestField: HTMLElement | null = null;
+  /** In which the cursor stood; null: only the frame had the focus. */
   let field: HTMLElement | null = null;
   let hadCursor = false;
   const note = (event: Event) => {
@@ -134,11 +137,19 @@ function observeFocus(listen: Listen, tell: ObserverDeps['tell']) {
     }
     hadCursor = !isOn && !document.hasFocus(); // else it only moves on inside the page
     const [target] = event.composedPath();
-    if (hadCursor && target instanceof HTMLElement) field = target;
+    if (target instanceof HTMLElement) latestField = target;
+    if (hadCursor) field = latestField;
   };
   listen('focus', note, true);
   listen('blur', note, true);
-  return { bring: () => field?.focus({ preventScroll: true }) };
+  return {
+    keep() {
+      const hasCursor = document.hasFocus();
+      if (hasCursor) field = document.activeElement === document.body ? null : latestField;
+      return hasCursor;
+    },
+    bring: () => (field ? field.focus({ preventScroll: true }) : window.focus()),
+  };
 }
 
 function observeDrafts(listen: Listen, tell: ObserverDeps['tell']) {

@@ -13,6 +13,8 @@ export type HostToPage =
   | ['keyRules', rules: readonly WireKeyRule[]]
   /** The one that the last right click met. */
   | ['selectWord']
+  /** The page may not notice that the focus goes elsewhere. */
+  | ['keepCursor']
   /** To the field that had it when the person left the page. */
   | ['returnCursor'];
 

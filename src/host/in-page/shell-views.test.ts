@@ -46,3 +46,19 @@ test('no question is forgotten while it is open, or when its page has gone: the 
   await expect.poll(isForgotten(open)).toBe(true);
   assert.ok(late.deref());
 });
+
+test('a menu that opens while a page has the keyboard for a moment gets it after that', async () => {
+  const { createShellViews } = await loadBuilt();
+  const views = createShellViews(() => {}) as Record<string, (...args: unknown[]) => unknown>;
+  for (const view of [1, 2]) views['createView']?.(view, 'persist:a', PLACE);
+  const [, borrower] = document.querySelectorAll<HTMLElement>('controlledframe');
+  borrower!.tabIndex = 0;
+  views['lendFocus']?.(2);
+  const layer = document.createElement('div');
+  layer.toggleAttribute('data-layer');
+  layer.attachShadow({ mode: 'open' }).innerHTML = '<div tabindex="-1"></div>';
+  document.body.append(layer);
+  borrower!.focus(); // its click is late
+  views['returnFocus']?.(2, 1);
+  assert.equal(layer.shadowRoot!.activeElement, layer.shadowRoot!.firstElementChild);
+});

@@ -101,6 +101,12 @@ export function createShellViews(tell: Tell): ShellFunctions {
     return true;
   }
 
+  /** What has the keyboard in an open menu or box, or else the first that can have it. */
+  function findLayerControl(): HTMLElement | null {
+    const root = [...document.querySelectorAll('[data-layer]')].at(-1)?.shadowRoot;
+    return (root?.activeElement ?? root?.querySelector('[tabindex], button, input') ?? null) as HTMLElement | null;
+  }
+
   function takeFocus(element: ControlledFrame) {
     // A click from one view into another leaves the first one the active element, and `focus` would do nothing.
     if (document.activeElement === element) element.blur();
@@ -210,19 +216,18 @@ export function createShellViews(tell: Tell): ShellFunctions {
     /** A menu or a box lends it, too, and stays open. False for a view that does not paint: it cannot have the focus. */
     lendFocus(view: number) {
       const element = find(view);
-      const layer = document.activeElement?.closest('[data-layer]');
-      if (layer && openDialogs.has(view)) return false; // its page does nothing before the person has answered
-      const control = layer?.shadowRoot?.activeElement;
-      if (control instanceof HTMLElement) lendingControl = control;
+      lendingControl = findLayerControl();
+      if (lendingControl && openDialogs.has(view)) return false; // its page does nothing before the person has answered
       element.toggleAttribute('data-borrows-keyboard', true);
       takeFocus(element);
       return document.activeElement === element;
     },
     returnFocus(borrower: number, owner: number | null) {
       views.get(borrower)?.removeAttribute('data-borrows-keyboard');
-      const control = lendingControl;
+      // A menu that has opened meanwhile may have lost the keyboard to the borrower's click.
+      const control = lendingControl?.isConnected ? lendingControl : findLayerControl();
       lendingControl = null;
-      if (control?.isConnected) return control.focus({ preventScroll: true });
+      if (control) return control.focus({ preventScroll: true });
       if (borrower === owner) return;
       views.get(borrower)?.blur(); // also where the owner cannot take it now
       const element = owner === null ? undefined : views.get(owner);

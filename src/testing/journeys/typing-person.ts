@@ -15,9 +15,10 @@ const PAGE = `<!doctype html><title>Chat</title><body style="margin:0;overflow:h
   }`)}
   onkeydown = ({ key }) => ({ F8: () => open('/popup'), F9: () => alert('Sure?'), End: () => endKeys++ })[key]?.();
 </script>`;
-const IN_FRAME = `<!doctype html><title>Chat</title><body style="margin:0">
+const FRAME_HOSTS = { 'the same site': '127.0.0.1', 'another site': 'localhost' } as const;
+const inFrame = (host: string) => `<!doctype html><title>Chat</title><body style="margin:0">
 <iframe style="border:0;width:100vw;height:100vh"></iframe><script>
-  document.querySelector('iframe').src = location.href.replace('127.0.0.1', 'localhost');
+  document.querySelector('iframe').src = location.href.replace('127.0.0.1', '${host}');
 </script>`;
 const OWN_FIELDS = `JSON.stringify({
   text: [...document.querySelectorAll('input:not([type=checkbox], [type=radio]), textarea')]
@@ -55,15 +56,15 @@ export const AT = {
 export type TypingSetup = ApplicationSetup & {
   /** The services, of which the first is open. */
   pages?: readonly string[];
-  /** The field of `chat` lies in a frame of another site, as many editors do. */
-  isInFrame?: boolean;
+  /** The field of `chat` lies in a frame of this one, as many editors do. */
+  frameOf?: keyof typeof FRAME_HOSTS;
 };
 export type TypingPerson = Awaited<ReturnType<typeof startTypingPerson>>;
 
-export async function startTypingPerson({ pages = ['chat', 'mail'], isInFrame = false, ...setup }: TypingSetup = {}) {
+export async function startTypingPerson({ pages = ['chat', 'mail'], frameOf, ...setup }: TypingSetup = {}) {
   const site = await startTellingSite<Told>(({ url, headers }, response) => {
-    const isAround = isInFrame && url === '/chat' && !headers.host!.startsWith('localhost');
-    response.end(isAround ? IN_FRAME : PAGE);
+    const isAround = frameOf && url === '/chat' && headers['sec-fetch-dest'] !== 'iframe';
+    response.end(isAround ? inFrame(FRAME_HOSTS[frameOf]) : PAGE);
   });
   const { told } = site;
   const core = await prepareCoreDebugger();

@@ -21,14 +21,16 @@ test('every letter stands where the cursor was seen, also right after a command'
   await tryAll(person, SITUATIONS);
 }, 300_000);
 
-test('the same from a field in a frame of another site', async () => {
-  const person = await startTypingPerson({ isInFrame: true });
-  onTestFinished(person.stop);
-  await tryAll(
-    person,
-    SITUATIONS.filter(({ from, click, to }) => from === 'chat' && !click && to === 'chat'),
-  );
-}, 300_000);
+for (const frameOf of ['the same site', 'another site'] as const) {
+  test(`the same from a field in a frame of ${frameOf}, also while somebody elsewhere works`, async () => {
+    const person = await startTypingPerson({ frameOf });
+    onTestFinished(person.stop);
+    const situations = SITUATIONS.filter(({ from, click, to }) => from === 'chat' && !click && to === 'chat');
+    await tryAll(person, situations);
+    await letViewerWork(person);
+    await tryAll(person, situations);
+  }, 300_000);
+}
 
 test('the same from a message in HV Chat', async () => {
   const person = await startTypingPerson({ server: 'own' });

@@ -3,6 +3,7 @@
 import type { Page } from '../../api';
 import type { ReportError } from '../../events';
 import { waitAtMost } from '../../wait-at-most';
+import type { PageCursor } from '../page/page-cursor';
 import { createSerialQueue } from '../protocol/serial-queue';
 import type { ShellPage } from '../target';
 import type { OsWindow } from '../window/os-window';
@@ -19,7 +20,12 @@ export type KeyboardLoansDeps = {
   hasFocus: (page: Page) => Promise<boolean | null>;
   report: ReportError;
 };
-export type Pretence = { ready: Promise<unknown>; end(): void; isOn(): boolean };
+export type Pretence = {
+  ready: Promise<unknown>;
+  end(): void;
+  isOn(): boolean;
+  cursor: Pick<PageCursor, 'keep' | 'bringBack'>;
+};
 
 /** A click takes the keyboard when the page gets to it, so the person's keys wait; for a page that hangs, not longer. */
 const SEND_LIMIT_MS = 2_000;
@@ -83,10 +89,13 @@ export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, 
     const isInMenu = focus.page === null && os.state.isFocused;
     const lender = isTyping && owner && !isInMenu ? pretendFocus(owner) : null;
     if (lender) lenders.add(lender);
-    await waitAtMost(PRETENCE_LIMIT_MS, Promise.allSettled([lender?.ready, pretendFor(page)?.ready]));
+    const borrower = pretendFor(page);
+    await waitAtMost(PRETENCE_LIMIT_MS, Promise.allSettled([lender?.ready, borrower?.ready]));
     const letGo = isTyping ? await os.holdInput().catch(report) : null;
     try {
+      await Promise.all([lender?.cursor.keep(), borrower?.cursor.keep()]);
       if (!(await callShell('lendFocus', page.id))) return { sent: Promise.resolve(false) };
+      await borrower?.cursor.bringBack();
       const sent = send();
       const isLate = (await answerWithin(SEND_LIMIT_MS, sent)) === null;
       // Its click still takes the focus some time.
@@ -94,6 +103,7 @@ export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, 
       return { sent };
     } finally {
       await giveBack(page);
+      await lender?.cursor.bringBack();
       letGo?.();
       if (lender) setTimeout(() => inTurn(() => stopLending(lender, page)).catch(report), SETTLE_MS).unref();
     }
@@ -115,7 +125,7 @@ export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, 
     /** `send` is called while the page has the keyboard. False: the page cannot have it now. */
     lend: async (page: Page, send: () => Promise<boolean>) => (await inTurn(() => borrow(page, send))).sent,
     /** For all else that moves the focus or counts on it. Without a loan, at once. */
-    afterLoans: (job: () => void) => queue.push(job),
+    afterLoans: (job: () => void | Promise<void>) => queue.push(job),
     end(page: Page) {
       queue.push(() => {
         borrowers.get(page)?.end();

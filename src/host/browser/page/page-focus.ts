@@ -13,7 +13,7 @@ export type PageFocus = ReturnType<typeof createPageFocus>;
 export type PageFocusDeps = {
   page: () => Page;
   frames: Pick<PageFrames, 'ask'>;
-  cursor: Pick<PageCursor, 'noteMove' | 'whenBack'>;
+  cursor: Pick<PageCursor, 'noteMove' | 'whenBack' | 'keep' | 'noteLeave' | 'bringBack'>;
   main: Pick<MainTarget, 'whenReady'>;
   shell: Pick<ShellPage, 'call'>;
   tracker: Pick<FocusTracker, 'isFocused' | 'setOwner' | 'take' | 'leave'>;
@@ -66,7 +66,7 @@ export function createPageFocus({ page, frames, cursor, main, shell, tracker, lo
 
   function pretend(reason: Reason = Symbol()): Pretence {
     pretences.add(reason);
-    return { ready: tellPage(true), end: () => endPretence(reason), isOn: () => pretences.has(reason) };
+    return { ready: tellPage(true), end: () => endPretence(reason), isOn: () => pretences.has(reason), cursor };
   }
 
   function endPretence(reason: Reason) {
@@ -93,8 +93,16 @@ export function createPageFocus({ page, frames, cursor, main, shell, tracker, lo
     bring() {
       noteOwner();
       if (isHere()) return; // the page would take another move for a leave, and close its menus
+      if (pretences.size > 0) cursor.noteLeave(); // which was no news to it
       latestMove = new Promise((done) => {
-        const move = () => void shell.call('focusView', page().id).then(done, done);
+        const move = async () => {
+          const moved = shell.call('focusView', page().id).then(cursor.bringBack);
+          await waitAtMost(
+            ARRIVAL_LIMIT_MS,
+            moved.catch(() => {}),
+          );
+          done(null);
+        };
         main.whenReady(() => loans.afterLoans(move), done);
       });
       endLoans();

@@ -55,8 +55,7 @@ export function createPageInput({ target }: { target: () => ProtocolTarget | nul
     get lastLocalAt() {
       return lastLocalAt;
     },
-    async send(event: InjectedInput): Promise<void> {
-      const page = target();
+    async send(event: InjectedInput, page = target()): Promise<void> {
       if (!page) throw gone();
       const modifiers = resolveModifiers(event.modifiers);
       if ('key' in event) {

@@ -215,6 +215,8 @@ export function createPageMessages(deps: PageMessagesDeps) {
     },
     /** The word that the last right click met. False: it is not there any more. */
     selectWord: async (frameId: string) => (await deliver(frameId, [['selectWord']]))?.result.value === true,
+    /** False: it is not there any more. */
+    keepCursor: async (frameId: string) => (await deliver(frameId, [['keepCursor']]))?.result.value === true,
     returnCursor: (frameId: string) => deliver(frameId, [['returnCursor']]),
     onMessage(name: string, listener: (message: PageMessage) => void): Unsubscribe {
       const entry = { call: listener };

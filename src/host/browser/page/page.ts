@@ -529,7 +529,7 @@ export function createPage({ common, ...deps }: PageDeps) {
     insertText: (text: string) => focus.whileHere(() => input.insertText(text)),
     sendInput: (event) =>
       'key' in event ? focus.whileHere(() => input.send(event)) : input.send(event).then(() => true),
-    remote: createPageRemote({ page: () => page, input, loans }),
+    remote: createPageRemote({ page: () => page, main, frames, input, cursor, loans }),
   } satisfies Page);
 
   return {

@@ -16,6 +16,9 @@ const FORM = `<!doctype html><body style="margin:0;height:4000px">
     blurs = 0; onblur = () => blurs++;
     onclick = () => setTimeout(() => { field.blur(); field.focus() }, 300); // as chats put the caret into their composer
   </script>`;
+const AROUND = '/around?';
+const around = (address: string) => `<!doctype html><body style="margin:0">
+  <iframe src="${address}" style="position:fixed;left:0;top:0;width:100%;height:100%;border:0"></iframe>`;
 const ZOOM = 1.5;
 /** Runs in a page. */
 const stayBusy = `(forMs) => { const from = performance.now(); while (performance.now() - from < forMs); }`;
@@ -23,9 +26,10 @@ const stayBusy = `(forMs) => { const from = performance.now(); while (performanc
 const IN_FIELD = { x: 290 * ZOOM, y: 130 * ZOOM, button: 'left', clickCount: 1 } as const;
 
 beforeAll(async () => {
-  desk = await startRealDesk((_, response) =>
-    Boolean(response.writeHead(200, { 'Content-Type': 'text/html' }).end(FORM)),
-  );
+  desk = await startRealDesk(({ url = '' }, response) => {
+    const page = url.startsWith(AROUND) ? around(decodeURIComponent(url.slice(AROUND.length))) : FORM;
+    return Boolean(response.writeHead(200, { 'Content-Type': 'text/html' }).end(page));
+  });
   run = await desk.start();
 });
 afterAll(async () => {
@@ -39,7 +43,8 @@ afterEach(async () => {
   }
 });
 
-const read = (page: Page, code: string) => page.mainFrame!.run(code);
+/** In the form, which can lie in a frame. */
+const read = (page: Page, code: string) => (page.mainFrame!.framesBelow[0] ?? page.mainFrame!).run(code);
 const xdotool = (...words: string[]) => promisify(execFile)('xdotool', words, { env: desk.environment });
 async function show(window: Window) {
   window.show();
@@ -47,14 +52,14 @@ async function show(window: Window) {
 }
 
 /** The person has the caret in one page; the other one is out of sight. */
-async function open() {
+async function open(address = desk.sites.second) {
   const { window, page: own } = openView(createContractDesk(desk, run.host), 'persist:own');
   const view = run.host.createView({ partition: 'persist:watched', firstScript: 'service-page' });
   window.addView(view);
   view.setBounds({ x: 0, y: 0, width: 700, height: 500 });
   view.setVisible(false);
   view.holdRealSize();
-  await Promise.all([own.load(desk.sites.first), view.page.load(desk.sites.second)]);
+  await Promise.all([own.load(desk.sites.first), view.page.load(address)]);
   view.page.setZoom(ZOOM);
   await until(() => read(view.page, `devicePixelRatio === ${ZOOM} && innerWidth > 400`), 'the zoom');
   await until(() => window.isFocused, 'the window in front');
@@ -107,6 +112,16 @@ test('the person and a viewer type at once, and each key reaches its own page', 
   watched.remote.end();
   await until(async () => !(await read(watched, 'document.hasFocus()')), 'the end of the pretence');
 });
+
+for (const [name, site] of [
+  ['the same site', 'second'],
+  ['another site', 'first'],
+] as const) {
+  test(`the same if the viewer's field lies in a frame of ${name}`, async () => {
+    const { own, watched } = await open(desk.sites.second + AROUND + encodeURIComponent(desk.sites[site]));
+    await typeAtOnce(own, watched);
+  });
+}
 
 test("a watched page that is busy for seconds takes none of the person's keys", async () => {
   const { own, watched } = await open();
