@@ -29,8 +29,8 @@ export function createPageRemote({ page, main, frames, input, cursor, loans }: P
     if ('key' in act || !main.target) return () => input.send(act);
     const { zoom } = page(); // the protocol counts in the document's pixels
     const point = { x: act.x / zoom, y: act.y / zoom };
-    const isHeld = grip !== null && !grip.target.isGone && act.type !== 'mouseDown';
-    const corner = isHeld ? grip! : await findCorner(frames, main.target, point);
+    const held = act.type === 'mouseDown' || grip?.target.isGone ? null : grip;
+    const corner = held ?? (await findCorner(frames, main.target, point));
     if (act.type === 'mouseDown') grip = corner;
     if (act.type === 'mouseUp') grip = null;
     return () => input.send({ ...act, x: point.x - corner.left, y: point.y - corner.top }, corner.target);
