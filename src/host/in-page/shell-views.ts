@@ -101,10 +101,16 @@ export function createShellViews(tell: Tell): ShellFunctions {
     return true;
   }
 
-  /** What has the keyboard in an open menu or box, or else the first that can have it. */
-  function findLayerControl(): HTMLElement | null {
+  /** In the uppermost menu or box: what had the keyboard before, or has it, or can have it. */
+  function findLayerControl(before: HTMLElement | null = null): HTMLElement | null {
     const root = [...document.querySelectorAll('[data-layer]')].at(-1)?.shadowRoot;
-    return (root?.activeElement ?? root?.querySelector('[tabindex], button, input') ?? null) as HTMLElement | null;
+    if (!root) return null;
+    if (before?.getRootNode() === root) return before;
+    return (
+      (root.activeElement as HTMLElement | null) ??
+      root.querySelector('.default') ??
+      root.querySelector('[tabindex], button, input')
+    );
   }
 
   function takeFocus(element: ControlledFrame) {
@@ -225,7 +231,7 @@ export function createShellViews(tell: Tell): ShellFunctions {
     returnFocus(borrower: number, owner: number | null) {
       views.get(borrower)?.removeAttribute('data-borrows-keyboard');
       // A menu that has opened meanwhile may have lost the keyboard to the borrower's click.
-      const control = lendingControl?.isConnected ? lendingControl : findLayerControl();
+      const control = findLayerControl(lendingControl);
       lendingControl = null;
       if (control) return control.focus({ preventScroll: true });
       if (borrower === owner) return;

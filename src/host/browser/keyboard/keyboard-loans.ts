@@ -24,7 +24,7 @@ export type Pretence = {
   ready: Promise<unknown>;
   end(): void;
   isOn(): boolean;
-  cursor: Pick<PageCursor, 'keep' | 'bringBack'>;
+  cursor: Pick<PageCursor, 'keep' | 'bringForLoan' | 'bringAfterLoan'>;
 };
 
 /** A click takes the keyboard when the page gets to it, so the person's keys wait; for a page that hangs, not longer. */
@@ -95,7 +95,7 @@ export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, 
     try {
       await Promise.all([lender?.cursor.keep(), borrower?.cursor.keep()]);
       if (!(await callShell('lendFocus', page.id))) return { sent: Promise.resolve(false) };
-      await borrower?.cursor.bringBack();
+      await borrower?.cursor.bringForLoan();
       const sent = send();
       const isLate = (await answerWithin(SEND_LIMIT_MS, sent)) === null;
       // Its click still takes the focus some time.
@@ -103,7 +103,7 @@ export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, 
       return { sent };
     } finally {
       await giveBack(page);
-      await lender?.cursor.bringBack();
+      await lender?.cursor.bringAfterLoan();
       letGo?.();
       if (lender) setTimeout(() => inTurn(() => stopLending(lender, page)).catch(report), SETTLE_MS).unref();
     }

@@ -15,7 +15,7 @@ export type PageCursorDeps = {
 };
 export type FocusMove = Extract<Observation, { type: 'focus' }>['facts'] & { frameId: string };
 
-/** The keys wait meanwhile, for a page that hangs not longer. */
+/** The person's keys wait meanwhile, for a page that hangs not longer. */
 const ANSWER_LIMIT_MS = 250;
 /** Until the top frame hears that it has the focus, the element of the frame inside seems to have it. */
 const IS_IN_NO_FIELD = `(({ body, activeElement }) =>
@@ -23,64 +23,96 @@ const IS_IN_NO_FIELD = `(({ body, activeElement }) =>
 
 export function createPageCursor({ frames, messages, isOwner }: PageCursorDeps) {
   let focusedFrame: string | null = null;
-  /** Where the person left the page, as far as it has noticed that. */
+  /** The top frame can tell late that it had the focus for a moment: then this one still has it. */
+  let frameBefore: string | null = null;
+  /** Where the cursor was when the page noticed that it was left. */
   let leftFrame: string | null = null;
-  /** Where the cursor was when the focus went elsewhere for a moment. */
+  /** Where the cursor is during a loan of the keyboard, which the page may not notice. */
   let keptFrame: string | null = null;
+  /** Of times that somebody put the cursor elsewhere. Whoever waits for a page compares it. */
+  let choices = 0;
   let latestReturn: Promise<unknown> = Promise.resolve();
 
   const isInside = (frameId: string | null): frameId is string =>
     frameId !== null && frameId !== frames.mainFrameId && frames.find(frameId) !== null;
-  const isAwaited = () => leftFrame !== null && focusedFrame === frames.mainFrameId && isOwner();
-  /** That the cursor is back there may be no news yet. */
+  /** A page tells late that the cursor is back in a frame. */
   const findFrame = () => (isInside(focusedFrame) ? focusedFrame : keptFrame);
+  const isAwaited = () => (keptFrame ?? leftFrame) !== null && focusedFrame === frames.mainFrameId && isOwner();
 
-  /** Unless the page has put it elsewhere. */
-  async function bringTo(frameId: string | null) {
-    if (isInside(frameId) && (await frames.ask(IS_IN_NO_FIELD))) await messages.returnCursor(frameId);
+  /** Unless the page has put it elsewhere. Answers whether it is there. */
+  async function bringTo(frameId: string | null, isWanted = isOwner): Promise<boolean> {
+    const choice = choices;
+    if (!isInside(frameId) || !(await frames.ask(IS_IN_NO_FIELD))) return false;
+    if (choice !== choices || !isWanted()) return false;
+    await messages.returnCursor(frameId);
+    return choice === choices;
   }
 
   async function keep() {
+    const choice = choices;
     const frameId = findFrame();
-    keptFrame = isInside(frameId) && (await messages.keepCursor(frameId)) ? frameId : null;
-    leftFrame = keptFrame ?? leftFrame;
+    const isThere = isInside(frameId) && (await messages.keepCursor(frameId));
+    if (choice !== choices) return;
+    keptFrame = isThere ? frameId : null;
+    if (isThere) leftFrame = frameId; // an open menu gives the focus back by itself
   }
 
-  const inTime = (work: Promise<unknown>) =>
-    waitAtMost(
-      ANSWER_LIMIT_MS,
-      work.catch(() => {}),
-    );
+  async function bringForLoan() {
+    const frameId = keptFrame ?? leftFrame;
+    keptFrame = (await bringTo(frameId, () => true)) ? frameId : null;
+  }
+
+  async function inTime(work: Promise<unknown>) {
+    const done = work.catch(() => {}); // the page has gone
+    await waitAtMost(ANSWER_LIMIT_MS, done);
+  }
 
   return Object.freeze({
     /** Answers whether a frame of the page has the focus now. */
     noteMove({ isOn, hadCursor, frameId }: FocusMove): boolean {
-      if (isOn) focusedFrame = frameId;
-      else if (focusedFrame === frameId) focusedFrame = null;
+      if (isOn) {
+        frameBefore = frameId === frames.mainFrameId ? focusedFrame : null;
+        focusedFrame = frameId;
+      } else {
+        if (frameBefore === frameId) frameBefore = null;
+        if (focusedFrame === frameId) focusedFrame = frameBefore;
+      }
       if (hadCursor) leftFrame = frameId === frames.mainFrameId ? null : frameId; // the top one's comes back by itself
-      if (isAwaited()) latestReturn = bringTo(leftFrame).catch(() => {});
+      if (isAwaited()) latestReturn = bringTo(keptFrame ?? leftFrame).catch(() => {});
       return focusedFrame !== null && frames.find(focusedFrame) !== null;
     },
     /** The person goes on in the page: where the cursor is now, it stays. */
     noteInput(type: InputType, frameId: string) {
       const isPointed = type === 'mouseDown' || type === 'touchStart';
-      if (isPointed) keptFrame = null;
+      if (isPointed) choices++;
+      if (isPointed || (type === 'keyDown' && frameId !== keptFrame)) keptFrame = null;
       if (isPointed || (type === 'keyDown' && frameId !== frames.mainFrameId)) leftFrame = null;
     },
     /** The person goes on elsewhere in the page. */
     forget() {
-      leftFrame = null;
+      choices++;
+      leftFrame = keptFrame = null;
     },
-    /** The person has left the page, and it has not noticed that. */
+    /** The page has been left during a loan, and did not notice. */
     noteLeave() {
-      leftFrame = findFrame() ?? leftFrame;
+      if (isInside(focusedFrame)) leftFrame = focusedFrame;
     },
-    /** Before the focus goes elsewhere for a moment, which the page may not notice. */
+    /** To where it was when the person left the page. */
+    bringBack: () => inTime(bringTo(leftFrame)),
+    /** Before a loan of the keyboard, in the page that lends it and in the one that borrows it. */
     keep: () => inTime(keep()),
-    bringBack: () => inTime(bringTo(keptFrame ?? leftFrame)),
+    /** In the page that borrows it. */
+    bringForLoan: () => inTime(bringForLoan()),
+    /** After the loan, in the page that has lent it. */
+    bringAfterLoan: () => inTime(bringTo(keptFrame)),
+    /** The page notices again where the focus goes, and will tell if it leaves the frame. */
+    endLoans() {
+      if (isOwner() && isInside(focusedFrame)) leftFrame = null;
+      keptFrame = null;
+    },
     /** Of the frame in which it stands. */
     get target() {
-      const frameId = findFrame() ?? leftFrame;
+      const frameId = findFrame();
       return frames.targetOf(isInside(frameId) ? frameId : frames.mainFrameId);
     },
     whenBack: () => latestReturn,

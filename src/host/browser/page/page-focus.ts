@@ -13,7 +13,7 @@ export type PageFocus = ReturnType<typeof createPageFocus>;
 export type PageFocusDeps = {
   page: () => Page;
   frames: Pick<PageFrames, 'ask'>;
-  cursor: Pick<PageCursor, 'noteMove' | 'whenBack' | 'keep' | 'noteLeave' | 'bringBack'>;
+  cursor: PageCursor;
   main: Pick<MainTarget, 'whenReady'>;
   shell: Pick<ShellPage, 'call'>;
   tracker: Pick<FocusTracker, 'isFocused' | 'setOwner' | 'take' | 'leave'>;
@@ -71,6 +71,7 @@ export function createPageFocus({ page, frames, cursor, main, shell, tracker, lo
 
   function endPretence(reason: Reason) {
     if (!pretences.delete(reason) || pretences.size > 0) return;
+    cursor.endLoans();
     tellPage(false);
     void reclaim(); // the real focus may have come meanwhile, which was no news to the page
   }
@@ -93,7 +94,7 @@ export function createPageFocus({ page, frames, cursor, main, shell, tracker, lo
     bring() {
       noteOwner();
       if (isHere()) return; // the page would take another move for a leave, and close its menus
-      if (pretences.size > 0) cursor.noteLeave(); // which was no news to it
+      const wasDeaf = pretences.size > 0;
       latestMove = new Promise((done) => {
         const move = async () => {
           const moved = shell.call('focusView', page().id).then(cursor.bringBack);
@@ -106,6 +107,7 @@ export function createPageFocus({ page, frames, cursor, main, shell, tracker, lo
         main.whenReady(() => loans.afterLoans(move), done);
       });
       endLoans();
+      if (wasDeaf) cursor.noteLeave();
       take();
     },
     /** Once the person's keys really arrive in the page, or at the latest after a moment. */

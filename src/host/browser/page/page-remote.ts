@@ -31,9 +31,11 @@ export function createPageRemote({ page, main, frames, input, cursor, loans }: P
     const point = { x: act.x / zoom, y: act.y / zoom };
     const held = act.type === 'mouseDown' || grip?.target.isGone ? null : grip;
     const corner = held ?? (await findCorner(frames, main.target, point));
-    if (act.type === 'mouseDown') grip = corner;
-    if (act.type === 'mouseUp') grip = null;
-    return () => input.send({ ...act, x: point.x - corner.left, y: point.y - corner.top }, corner.target);
+    return () => {
+      if (act.type === 'mouseDown') grip = corner;
+      if (act.type === 'mouseUp') grip = null;
+      return input.send({ ...act, x: point.x - corner.left, y: point.y - corner.top }, corner.target);
+    };
   }
 
   return Object.freeze({
@@ -48,9 +50,6 @@ export function createPageRemote({ page, main, frames, input, cursor, loans }: P
       };
       return acts.some(movesFocus) ? loans.lend(page(), send) : send();
     },
-    end() {
-      grip = null;
-      loans.end(page());
-    },
+    end: () => loans.end(page()),
   });
 }

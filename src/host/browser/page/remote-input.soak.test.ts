@@ -117,9 +117,14 @@ for (const [name, site] of [
   ['the same site', 'second'],
   ['another site', 'first'],
 ] as const) {
-  test(`the same if the viewer's field lies in a frame of ${name}`, async () => {
-    const { own, watched } = await open(desk.sites.second + AROUND + encodeURIComponent(desk.sites[site]));
+  test(`the same if the viewer's field lies in a frame of ${name}, and also while the window is away`, async () => {
+    const { window, own, watched } = await open(desk.sites.second + AROUND + encodeURIComponent(desk.sites[site]));
     await typeAtOnce(own, watched);
+    await read(watched, 'field.value = ""');
+    window.minimize();
+    await until(() => window.isMinimized && !window.isFocused, 'the window to go');
+    await write(watched, 'away');
+    assert.equal(await read(watched, 'field.value'), 'away');
   });
 }
 
