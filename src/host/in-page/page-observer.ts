@@ -123,7 +123,6 @@ function observeContextMenu(listen: Listen, tell: ObserverDeps['tell']) {
 }
 
 function observeFocus(listen: Listen, tell: ObserverDeps['tell']) {
-  let latestField: HTMLElement | null = null;
   /** In which the cursor stood; null: only the frame had the focus. */
   let field: HTMLElement | null = null;
   let hadCursor = false;
@@ -137,15 +136,14 @@ function observeFocus(listen: Listen, tell: ObserverDeps['tell']) {
     }
     hadCursor = !isOn && !document.hasFocus(); // else it only moves on inside the page
     const [target] = event.composedPath();
-    if (target instanceof HTMLElement) latestField = target;
-    if (hadCursor) field = latestField;
+    if (target instanceof HTMLElement && (isOn || hadCursor)) field = target;
   };
   listen('focus', note, true);
   listen('blur', note, true);
   return {
     keep() {
       const hasCursor = document.hasFocus();
-      if (hasCursor) field = document.activeElement === document.body ? null : latestField;
+      if (hasCursor && document.activeElement === document.body) field = null;
       return hasCursor;
     },
     bring: () => (field ? field.focus({ preventScroll: true }) : window.focus()),

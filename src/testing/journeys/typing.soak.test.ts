@@ -4,12 +4,14 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { onTestFinished, test } from 'vitest';
 import { until } from '../desk/private-desktop';
 import { slowDown } from '../desk/slow-processes';
-import { startTypingPerson } from './typing-person';
+import { AT, startTypingPerson } from './typing-person';
 import { SITUATIONS, trySituation } from './typing-situations';
+import { letViewerWork } from './typing-viewer';
 
 const ROUNDS = 5;
 const PAGES = ['chat', 'mail', 'news', 'notes', 'tasks', 'maps', 'music'];
 const WORD = 'kopisusu';
+const CLICKS = 80;
 /** Some of the services have loaded by then, unseen. */
 const AFTER_START_MS = 6_000;
 
@@ -35,6 +37,24 @@ for (const computer of ['quick', 'slow']) {
     const wrong: string[] = [];
     for (let round = 1; round <= ROUNDS; round++) {
       for (const found of await visitAll(computer === 'slow')) wrong.push(`round ${round}, ${found}`);
+    }
+    assert.deepEqual(wrong, []);
+  }, 3_600_000);
+}
+
+for (const frameOf of ['the same site', 'another site'] as const) {
+  test(`what follows a click into a frame of ${frameOf} stands there, while somebody elsewhere works`, async () => {
+    const person = await startTypingPerson({ frameOf });
+    onTestFinished(person.stop);
+    await until(() => person.told.get('chat'), 'the first service', 60_000);
+    await pause(AFTER_START_MS);
+    await letViewerWork(person);
+    const wrong: string[] = [];
+    for (let click = 1; click <= CLICKS; click++) {
+      await person.click(AT.page);
+      await pause(150);
+      const { chat } = await person.typeAfter([], WORD, 25);
+      if (chat !== WORD) wrong.push(`click ${click}: ${chat}`);
     }
     assert.deepEqual(wrong, []);
   }, 3_600_000);

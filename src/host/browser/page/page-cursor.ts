@@ -29,6 +29,7 @@ export function createPageCursor({ frames, messages, isOwner }: PageCursorDeps) 
   let leftFrame: string | null = null;
   /** Where the cursor is during a loan of the keyboard, which the page may not notice. */
   let keptFrame: string | null = null;
+  let isOnLoan = false;
   /** Of times that somebody put the cursor elsewhere. Whoever waits for a page compares it. */
   let choices = 0;
   let latestReturn: Promise<unknown> = Promise.resolve();
@@ -49,6 +50,7 @@ export function createPageCursor({ frames, messages, isOwner }: PageCursorDeps) 
   }
 
   async function keep() {
+    isOnLoan = true;
     const choice = choices;
     const frameId = findFrame();
     const isThere = isInside(frameId) && (await messages.keepCursor(frameId));
@@ -85,7 +87,9 @@ export function createPageCursor({ frames, messages, isOwner }: PageCursorDeps) 
     noteInput(type: InputType, frameId: string) {
       const isPointed = type === 'mouseDown' || type === 'touchStart';
       if (isPointed) choices++;
-      if (isPointed || (type === 'keyDown' && frameId !== keptFrame)) keptFrame = null;
+      // A click from just before a loan is told during it.
+      if (isPointed && isOnLoan) keptFrame = frameId;
+      else if (isPointed || (type === 'keyDown' && frameId !== keptFrame)) keptFrame = null;
       if (isPointed || (type === 'keyDown' && frameId !== frames.mainFrameId)) leftFrame = null;
     },
     /** The person goes on elsewhere in the page. */
@@ -109,6 +113,7 @@ export function createPageCursor({ frames, messages, isOwner }: PageCursorDeps) 
     endLoans() {
       if (isOwner() && isInside(focusedFrame)) leftFrame = null;
       keptFrame = null;
+      isOnLoan = false;
     },
     /** Of the frame in which it stands. */
     get target() {
