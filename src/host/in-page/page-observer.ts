@@ -136,7 +136,7 @@ function observeFocus(listen: Listen, tell: ObserverDeps['tell']) {
     }
     hadCursor = !isOn && !document.hasFocus(); // else it only moves on inside the page
     const [target] = event.composedPath();
-    if (target instanceof HTMLElement && (isOn || hadCursor)) field = target;
+    if (target instanceof HTMLElement) field = target;
   };
   listen('focus', note, true);
   listen('blur', note, true);
