@@ -37,8 +37,9 @@ export function createPageCursor({ frames, messages, isOwner }: PageCursorDeps) 
   const isInside = (frameId: string | null): frameId is string =>
     frameId !== null && frameId !== frames.mainFrameId && frames.find(frameId) !== null;
   /** A page tells late that the cursor is back in a frame. */
-  const findFrame = () => (isInside(focusedFrame) ? focusedFrame : keptFrame);
-  const isAwaited = () => (keptFrame ?? leftFrame) !== null && focusedFrame === frames.mainFrameId && isOwner();
+  const findFrame = () => [focusedFrame, keptFrame].find(isInside) ?? null;
+  /** To which it comes back. */
+  const findHome = () => keptFrame ?? leftFrame;
 
   /** Unless the page has put it elsewhere. Answers whether it is there. */
   async function bringTo(frameId: string | null, isWanted = isOwner): Promise<boolean> {
@@ -53,14 +54,14 @@ export function createPageCursor({ frames, messages, isOwner }: PageCursorDeps) 
     isOnLoan = true;
     const choice = choices;
     const frameId = findFrame();
-    const isThere = isInside(frameId) && (await messages.keepCursor(frameId));
+    const isThere = frameId !== null && (await messages.keepCursor(frameId));
     if (choice !== choices) return;
     keptFrame = isThere ? frameId : null;
     if (isThere) leftFrame = frameId; // an open menu gives the focus back by itself
   }
 
   async function bringForLoan() {
-    const frameId = keptFrame ?? leftFrame;
+    const frameId = findHome();
     keptFrame = (await bringTo(frameId, () => true)) ? frameId : null;
   }
 
@@ -80,7 +81,8 @@ export function createPageCursor({ frames, messages, isOwner }: PageCursorDeps) 
         if (focusedFrame === frameId) focusedFrame = frameBefore;
       }
       if (hadCursor) leftFrame = frameId === frames.mainFrameId ? null : frameId; // the top one's comes back by itself
-      if (isAwaited()) latestReturn = bringTo(keptFrame ?? leftFrame).catch(() => {});
+      const isAwaited = findHome() !== null && focusedFrame === frames.mainFrameId && isOwner();
+      if (isAwaited) latestReturn = bringTo(findHome()).catch(() => {});
       return focusedFrame !== null && frames.find(focusedFrame) !== null;
     },
     /** The person goes on in the page: where the cursor is now, it stays. */
@@ -117,8 +119,7 @@ export function createPageCursor({ frames, messages, isOwner }: PageCursorDeps) 
     },
     /** Of the frame in which it stands. */
     get target() {
-      const frameId = findFrame();
-      return frames.targetOf(isInside(frameId) ? frameId : frames.mainFrameId);
+      return frames.targetOf(findFrame() ?? frames.mainFrameId);
     },
     whenBack: () => latestReturn,
   });

@@ -1,11 +1,11 @@
 // The input of somebody on another computer, for a page that need not be shown nor have the keyboard.
 import type { Page, RemoteAct } from '../../api';
 import type { KeyboardLoans } from '../keyboard/keyboard-loans';
+import { type Corner, findCorner } from './frame-corner';
 import type { MainTarget } from './main-target';
 import type { PageCursor } from './page-cursor';
 import type { PageFrames } from './page-frames';
 import type { PageInput } from './page-input';
-import { type Corner, findCorner } from './page-places';
 
 export type PageRemoteDeps = {
   page: () => Page;
