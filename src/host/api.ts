@@ -117,11 +117,7 @@ export type InstanceLock = 'taken' | 'refused';
 /** Started while this process runs. Unless it is dismissed, it waits for our end and then goes on by itself. */
 export type SecondInstance = { dismiss(): void };
 
-export type HeldKeys = {
-  /** Only text waits from now on. */
-  letCommandsPass(): void;
-  letGo(): void;
-};
+export type HeldKeys = { letGo(): void };
 
 export type App = {
   // Before the browser runs.

@@ -220,6 +220,7 @@ export function createHost(options: HostOptions): Host {
   const os = createOsWindow({ engine, x11, keyHold, firstBackground, report });
   // A minimized window only believes that it has the focus: see minimized-painting.ts.
   os.onChanged(({ now }) => focus.setShellFocused(now.isFocused && now.state !== 'minimized'));
+  os.onActiveChanged(focus.setActive);
   const windows = createWindows({
     os,
     shell,

@@ -64,11 +64,13 @@ export const SEND_ARG_SCHEMAS = {
    * The last "view:cursorAsked" that the window's page has heard, whether a dialog or menu of it is open, whether a
    * field of it has the cursor, and whether the person holds something there with the mouse.
    */
-  'view:cursor': v.strictTuple([wholeNumber(0, Number.MAX_SAFE_INTEGER), v.boolean(), v.boolean(), v.boolean()]),
+  'view:cursor': v.strictTuple([wholeNumber(0, Number.MAX_SAFE_INTEGER), v.boolean(), v.boolean()]),
   /** Whether somebody records a shortcut in the page. */
   'shortcut:recording': v.strictTuple([v.boolean()]),
   /** The service that an animated switch leads to. */
   'view:coming': v.strictTuple([InstanceIdSchema]),
+  /** The person types in the stead of the service's page. */
+  'view:writing': v.strictTuple([InstanceIdSchema]),
   /** The user can read that reports are sent. */
   'diagnostics:noticeShown': v.strictTuple([]),
   'ui:logError': v.strictTuple([uiErrorReport]),

@@ -330,7 +330,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
     focusedWindow: () => focusedWindow,
     pages: () => [...pages.values()],
     focusedPage: () => focusedPage,
-    holdKeys: () => ({ letCommandsPass() {}, letGo() {} }),
+    holdKeys: () => ({ letGo() {} }),
     onProcessGone: events.processGone.listen,
     onPageProcessGone: events.pageProcessGone.listen,
     processMetrics: () => [],

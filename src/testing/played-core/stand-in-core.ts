@@ -250,6 +250,7 @@ export function createStandInCore(scene: Scene) {
     'diagnostics:exportReport': () => ({ dir: '/home/sari/Dokumen/laporan-halvana' }),
     'system:metrics': () => systemMetrics(services.filter(hasPage)),
     'media:permissions:list': () => mediaPermissions,
+    'media:permissions:refused': () => ({ audio: false, video: false }),
     'media:permissions:revoke'(id, device) {
       mediaPermissions = mediaPermissions.map((one) => (one.instanceId === id ? { ...one, [device]: false } : one));
       return { revoked: 1, stillInUse: device === 'audio' };

@@ -16,12 +16,16 @@ export function createFocusTracker(report: ReportError) {
   let page: Page | null = null;
   let owner: { page: Page; reclaim: ReclaimFocus } | null = null;
   let isShellFocused = false;
+  /** The desktop says so. A page can get the focus also while another program is in front: it has it there, but no key. */
+  let isActive = true;
   let told: { hasFocus: boolean; page: Page | null } = { hasFocus: false, page: null };
   let latestMove = 0;
   let settled = Promise.resolve();
 
+  const isInWindow = () => isActive && (isShellFocused || page !== null);
+
   function tell() {
-    const hasFocus = isShellFocused || page !== null;
+    const hasFocus = isInWindow();
     if (told.hasFocus === hasFocus && told.page === page) return;
     told = { hasFocus, page };
     changed.emit(hasFocus);
@@ -52,7 +56,7 @@ export function createFocusTracker(report: ReportError) {
       return owner && !owner.page.isDestroyed ? owner.page : null;
     },
     get isInWindow() {
-      return isShellFocused || page !== null;
+      return isInWindow();
     },
     /** Once it is clear who has it after its last move. */
     settled: async () => {
@@ -75,6 +79,10 @@ export function createFocusTracker(report: ReportError) {
     setShellFocused(on: boolean) {
       isShellFocused = on;
       update();
+    },
+    setActive(on: boolean) {
+      isActive = on;
+      tell();
     },
   });
 }

@@ -14,7 +14,7 @@ import type { ToldKey } from './key-hold';
 
 export type HoldRequest =
   | { type: 'watch'; window: XWindow }
-  | { type: 'hold' | 'holdInput' | 'letCommandsPass' | 'letGo'; id: number }
+  | { type: 'hold' | 'holdInput' | 'letGo'; id: number }
   | { type: 'dragRegions'; regions: DragRegions }
   | { type: 'key'; key: ToldKey }
   | { type: 'hidingKeys'; rules: readonly WireKeyRule[] }
@@ -57,10 +57,7 @@ export function createKeyHoldProcess({ file, environment, report }: KeyHoldProce
   function hold(type: 'hold' | 'holdInput' = 'hold'): HeldKeys {
     const id = ++lastId;
     send({ type, id });
-    return {
-      letCommandsPass: () => send({ type: 'letCommandsPass', id }),
-      letGo: () => send({ type: 'letGo', id }),
-    };
+    return { letGo: () => send({ type: 'letGo', id }) };
   }
 
   return Object.freeze({

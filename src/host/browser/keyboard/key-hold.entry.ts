@@ -28,8 +28,6 @@ function hear(request: HoldRequest) {
       holds.set(request.id, held);
       return void held.ready.then(() => tell(request.id), report);
     }
-    case 'letCommandsPass':
-      return holds.get(request.id)?.letCommandsPass();
     case 'letGo':
       holds.get(request.id)?.letGo();
       return void holds.delete(request.id);

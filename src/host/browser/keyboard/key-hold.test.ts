@@ -151,21 +151,6 @@ test('after a click by which the window can be dragged nobody is waited for', as
   expect(arrived).toEqual([A]);
 });
 
-test('while text waits for a page that loads, a command leads on to another one', async () => {
-  const { hold, type, arrived, settle } = await setup();
-  const { letCommandsPass, letGo } = hold.hold();
-  await type(CONTROL_KEY, { key: K, modifiers: CONTROL }, A, ENTER);
-  expect(arrived).toEqual([]);
-  letCommandsPass();
-  await settle();
-  hold.keyTold({ key: 'k', hasControl: true });
-  await settle();
-  expect(arrived).toEqual([CONTROL_KEY, K]);
-  letGo();
-  await settle();
-  expect(arrived).toEqual([CONTROL_KEY, K, A, ENTER]);
-});
-
 test('a key that waits long counts as released, or the display would repeat it for ever', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

@@ -10,6 +10,7 @@ import type { WireKeyRule } from '../../in-page/page-wire';
 import type { XWindow } from '../../x11-link';
 import { type DragRegions, isDragged } from '../window/drag-regions';
 import { ALT, CAPS_LOCK, CONTROL, type KeySymbols, META, NUM_LOCK, nameKey, SHIFT } from './key-names';
+import { decideKey, ENTERS, ESCAPE, F1, type HoldReason, isModifier } from './key-verdict';
 import type { X11Input } from './x11-input';
 import type { GrabbedKey, KeyGrab, X11Keys } from './x11-keys';
 
@@ -21,25 +22,18 @@ export type KeyHoldDeps = {
   report: ReportError;
 };
 
+type Hold = { reason: HoldReason; timer: NodeJS.Timeout };
 /** As a page names it. */
 export type ToldKey = { key: string; hasControl: boolean };
 
-/** A keyboard must never stay dead, whoever forgets it. */
-const HOLD_LIMIT_MS = 4_000;
+/** A keyboard must never stay dead, whoever forgets it: the browser itself may have taken a command or a click. */
+const LIMITS_MS: Readonly<Record<HoldReason, number>> = { core: 4_000, command: 1_000, click: 1_000 };
 /** The same for all programs of the desktop. */
 const INPUT_LIMIT_MS = 700;
-/** For the page to say that it has a command or a click: the browser itself may have taken it, or another window. */
-const TOLD_LIMIT_MS = 1_000;
 /** No keyboard begins to repeat a key so soon. */
 const REPEAT_MS = 100;
 
 const ANY = { key: 0, modifiers: 0x8000 } as const;
-// By their place, which is the same on every keyboard.
-const ESCAPE = 9;
-const ENTERS = [36, 104];
-const F1 = 67;
-const MODIFIER_KEYS: ReadonlySet<number> = new Set([37, 50, 62, 64, 66, 77, 92, 105, 108, 133, 134, 203]);
-
 /** Each state of the locks is a grab of its own. */
 const inAllLocks = ({ key, modifiers }: KeyGrab): KeyGrab[] =>
   [0, CAPS_LOCK, NUM_LOCK, CAPS_LOCK | NUM_LOCK].map((locks) => ({ key, modifiers: modifiers | locks }));
@@ -47,9 +41,6 @@ const COMMANDS: readonly KeyGrab[] = [
   ...[0, SHIFT, ALT, SHIFT | ALT].flatMap((modifiers) => inAllLocks({ key: 0, modifiers: CONTROL | modifiers })),
   ...[ESCAPE, F1, ...ENTERS].map((key) => ({ key, modifiers: ANY.modifiers })),
 ];
-const mayCommand = ({ key, modifiers }: GrabbedKey) =>
-  !MODIFIER_KEYS.has(key) && ((modifiers & CONTROL) !== 0 || key === ESCAPE || key === F1 || ENTERS.includes(key));
-const isText = (key: GrabbedKey) => !MODIFIER_KEYS.has(key.key) && !mayCommand(key);
 
 const COMMAND_NAMES = ['Escape', 'F1', 'Enter'];
 const MODIFIER_BITS: Readonly<Record<string, number>> = { shift: SHIFT, control: CONTROL, alt: ALT, meta: META };
@@ -58,7 +49,7 @@ const mayHaveCommanded = ({ key, hasControl }: ToldKey) =>
   COMMAND_NAMES.includes(key) || (hasControl && !MODIFIER_NAMES.includes(key));
 
 export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps) {
-  const holds = new Set<{ isForText: boolean }>();
+  const holds = new Set<Hold>();
   let window: XWindow | null = null;
   let hasFocus = true;
   /** File choosers and the like: windows of their own in front of ours. */
@@ -68,14 +59,10 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
   let hidingKeys: readonly KeyGrab[] = [];
   /** The display stands still at this key. */
   let waiting: GrabbedKey | null = null;
-  // The page has yet to tell of them.
-  let endCommand = () => {};
-  let endClick = () => {};
-  let noteFocused = () => {};
+  /** The whole keyboard stands still: a dialog will close, and what is typed now is meant for our window. */
+  let untilFocused: { letGo: () => void; timer: NodeJS.Timeout } | null = null;
   let dropped = Promise.resolve();
   let bars: DragRegions = { drag: [], noDrag: [] };
-
-  const mustWait = (key: GrabbedKey) => [...holds].some(({ isForText }) => !isForText || isText(key));
 
   const isHiding = (key: GrabbedKey) => resolveKey(nameKey(key, symbols), hidingRules).isKept;
 
@@ -108,59 +95,56 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
     if (waiting === key) keys.releaseKey(key.key).catch(report);
   }
 
-  /** A dialog will close, and what is typed now is meant for our window. */
   function holdUntilFocused() {
-    const letGo = keys.holdKeyboard();
-    const timer = setTimeout(letGo, INPUT_LIMIT_MS).unref();
-    noteFocused = () => {
-      clearTimeout(timer);
-      noteFocused = () => {};
-      letGo();
-    };
+    noteFocused();
+    untilFocused = { letGo: keys.holdKeyboard(), timer: setTimeout(noteFocused, INPUT_LIMIT_MS).unref() };
+  }
+
+  function noteFocused() {
+    clearTimeout(untilFocused?.timer);
+    untilFocused?.letGo();
+    untilFocused = null;
   }
 
   /** Whoever hears of it hides what is shown, and gives the keyboard away. */
   function hide(key: GrabbedKey) {
-    waiting = null;
-    endCommand = hold(TOLD_LIMIT_MS).letGo;
+    hold('command');
     if (hasFocus) keys.takeKey(key.key).catch(report);
     else holdUntilFocused();
     onHidingKey(nameKey(key, symbols));
   }
 
   function take(key: GrabbedKey) {
-    if (isHiding(key)) return hide(key);
-    waiting = mustWait(key) ? key : null;
-    if (waiting) {
-      if (!MODIFIER_KEYS.has(key.key)) setTimeout(endRepeats, REPEAT_MS, key).unref();
+    const verdict = decideKey(key, { isHiding: isHiding(key), holds: [...holds].map(({ reason }) => reason) });
+    waiting = verdict === 'wait' ? key : null;
+    if (verdict === 'hide') return hide(key);
+    if (verdict === 'wait') {
+      if (!isModifier(key)) setTimeout(endRepeats, REPEAT_MS, key).unref();
       return;
     }
-    if (mayCommand(key)) endCommand = hold(TOLD_LIMIT_MS).letGo;
+    if (verdict === 'command') hold('command');
     keys.replayKey().catch(report);
   }
 
-  function hold(limitMs = HOLD_LIMIT_MS): HeldKeys {
-    const facts = { isForText: false };
-    const goOn = () => {
-      if (waiting && !mustWait(waiting)) take(waiting); // it may be a command, too
-    };
-    const letGo = () => {
-      clearTimeout(timer);
-      if (!holds.delete(facts)) return;
-      if (holds.size === 0) grabInWindow();
-      goOn();
-    };
-    const timer = setTimeout(letGo, limitMs).unref();
-    holds.add(facts);
+  function hold(reason: HoldReason): HeldKeys {
+    const added: Hold = { reason, timer: setTimeout(() => end([added]), LIMITS_MS[reason]).unref() };
+    holds.add(added);
     if (holds.size === 1) grabInWindow();
-    return {
-      letGo,
-      letCommandsPass() {
-        facts.isForText = true;
-        goOn();
-      },
-    };
+    return { letGo: () => end([added]) };
   }
+
+  function end(ended: readonly Hold[]) {
+    const count = holds.size;
+    for (const one of ended) {
+      clearTimeout(one.timer);
+      holds.delete(one);
+    }
+    if (count === 0 || holds.size > 0) return;
+    grabInWindow();
+    if (waiting) take(waiting); // it may be a command, too
+  }
+  /** The page has told of it. */
+  const endAll = (reason: HoldReason) => end([...holds].filter((one) => one.reason === reason));
 
   /** The letters were meant for a page that the person has left. Whoever has the keyboard now must not get them. */
   function leave(time: number): Promise<void> {
@@ -178,11 +162,11 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
   }
 
   return Object.freeze({
-    hold: () => hold(),
+    hold: () => hold('core'),
     /** Clicks wait, too, and with them the whole desktop: never for long. `ready`: nothing can slip through any more. */
     holdInput(): HeldKeys & { ready: Promise<unknown> } {
       // Once the keyboard stands still at a key that follows a command, nobody else can hold it, and it must not go on.
-      const held = hold();
+      const held = hold('core');
       const ready = input.holdInput();
       const letInputGo = () => void ready.then((letGo) => letGo(), report);
       const timer = setTimeout(letInputGo, INPUT_LIMIT_MS).unref();
@@ -200,9 +184,9 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
     end: () => leave(Number.POSITIVE_INFINITY),
     /** A page has got a key, and whoever wanted to hold the keys for it does so by now. It also tells of earlier keys. */
     keyTold(key: ToldKey) {
-      if (mayHaveCommanded(key)) endCommand();
+      if (mayHaveCommanded(key)) endAll('command');
     },
-    clickTold: () => endClick(),
+    clickTold: () => endAll('click'),
     setHidingKeys(rules: readonly WireKeyRule[]) {
       hidingRules = rules;
       findHidingKeys();
@@ -230,10 +214,9 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
         else void leave(time);
       });
       await input.watchClicks(() => {
-        const endEarlier = endClick;
-        const { letGo } = hold(TOLD_LIMIT_MS);
-        endClick = letGo;
-        endEarlier(); // of a double click only the last hold is known
+        const earlier = [...holds].filter(({ reason }) => reason === 'click');
+        const { letGo } = hold('click');
+        end(earlier); // a double click is told once
         input.findPointer(next).then((place) => isDragged(bars, place) && letGo(), report);
       });
     },

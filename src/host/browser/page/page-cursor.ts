@@ -3,12 +3,21 @@
 import type { InputType } from '../../api';
 import type { Observation } from '../../in-page/page-wire';
 import { waitAtMost } from '../../wait-at-most';
+import {
+  type CursorEvent,
+  type FrameFacts,
+  findFrame,
+  findHome,
+  isPointed,
+  NO_PLACE,
+  resolveNextPlace,
+} from './cursor-place';
 import type { PageFrames } from './page-frames';
 import type { PageMessages } from './page-messages';
 
 export type PageCursor = ReturnType<typeof createPageCursor>;
 export type PageCursorDeps = {
-  frames: Pick<PageFrames, 'ask' | 'find' | 'targetOf' | 'mainFrameId'>;
+  frames: Pick<PageFrames, 'ask' | 'find' | 'findFocused' | 'targetOf' | 'mainFrameId'>;
   messages: Pick<PageMessages, 'keepCursor' | 'returnCursor'>;
   /** The person's keys are for this page. It may hear late that it had the focus for a moment. */
   isOwner: () => boolean;
@@ -22,47 +31,41 @@ const IS_IN_NO_FIELD = `(({ body, activeElement }) =>
   !activeElement || activeElement === body || 'contentWindow' in activeElement)(document)`;
 
 export function createPageCursor({ frames, messages, isOwner }: PageCursorDeps) {
-  let focusedFrame: string | null = null;
-  /** The top frame can tell late that it had the focus for a moment: then this one still has it. */
-  let frameBefore: string | null = null;
-  /** Where the cursor was when the page noticed that it was left. */
-  let leftFrame: string | null = null;
-  /** Where the cursor is during a loan of the keyboard, which the page may not notice. */
-  let keptFrame: string | null = null;
-  let isOnLoan = false;
+  const facts: FrameFacts = {
+    isTop: (frameId) => frameId === frames.mainFrameId,
+    isInside: (frameId): frameId is string =>
+      frameId !== null && frameId !== frames.mainFrameId && frames.find(frameId) !== null,
+  };
+  let place = NO_PLACE;
   /** Of times that somebody put the cursor elsewhere. Whoever waits for a page compares it. */
   let choices = 0;
   let latestReturn: Promise<unknown> = Promise.resolve();
 
-  const isInside = (frameId: string | null): frameId is string =>
-    frameId !== null && frameId !== frames.mainFrameId && frames.find(frameId) !== null;
-  /** A page tells late that the cursor is back in a frame. */
-  const findFrame = () => [focusedFrame, keptFrame].find(isInside) ?? null;
-  /** To which it comes back. */
-  const findHome = () => keptFrame ?? leftFrame;
+  function note(event: CursorEvent) {
+    if (event.type === 'chosen' || (event.type === 'input' && isPointed(event.input))) choices++;
+    place = resolveNextPlace(place, event, facts);
+  }
 
   /** Unless the page has put it elsewhere. Answers whether it is there. */
   async function bringTo(frameId: string | null, isWanted = isOwner): Promise<boolean> {
     const choice = choices;
-    if (!isInside(frameId) || !(await frames.ask(IS_IN_NO_FIELD))) return false;
+    if (!facts.isInside(frameId) || !(await frames.ask(IS_IN_NO_FIELD))) return false;
     if (choice !== choices || !isWanted()) return false;
     await messages.returnCursor(frameId);
     return choice === choices;
   }
 
   async function keep() {
-    isOnLoan = true;
+    note({ type: 'loanBegun' });
     const choice = choices;
-    const frameId = findFrame();
+    const frameId = findFrame(place, facts);
     const isThere = frameId !== null && (await messages.keepCursor(frameId));
-    if (choice !== choices) return;
-    keptFrame = isThere ? frameId : null;
-    if (isThere) leftFrame = frameId; // an open menu gives the focus back by itself
+    if (choice === choices) note({ type: 'kept', frameId: isThere ? frameId : null });
   }
 
   async function bringForLoan() {
-    const frameId = findHome();
-    keptFrame = (await bringTo(frameId, () => true)) ? frameId : null;
+    const frameId = findHome(place);
+    note({ type: 'brought', frameId: (await bringTo(frameId, () => true)) ? frameId : null });
   }
 
   async function inTime(work: Promise<unknown>) {
@@ -72,54 +75,27 @@ export function createPageCursor({ frames, messages, isOwner }: PageCursorDeps) 
 
   return Object.freeze({
     /** Answers whether a frame of the page has the focus now. */
-    noteMove({ isOn, hadCursor, frameId }: FocusMove): boolean {
-      if (isOn) {
-        frameBefore = frameId === frames.mainFrameId ? focusedFrame : null;
-        focusedFrame = frameId;
-      } else {
-        if (frameBefore === frameId) frameBefore = null;
-        if (focusedFrame === frameId) focusedFrame = frameBefore;
-      }
-      if (hadCursor) leftFrame = frameId === frames.mainFrameId ? null : frameId; // the top one's comes back by itself
-      const isAwaited = findHome() !== null && focusedFrame === frames.mainFrameId && isOwner();
-      if (isAwaited) latestReturn = bringTo(findHome()).catch(() => {});
-      return focusedFrame !== null && frames.find(focusedFrame) !== null;
+    noteMove(move: FocusMove): boolean {
+      note({ type: 'moved', ...move });
+      const isAwaited = findHome(place) !== null && place.focused === frames.mainFrameId && isOwner();
+      if (isAwaited) latestReturn = bringTo(findHome(place)).catch(() => {});
+      return place.focused !== null && frames.find(place.focused) !== null;
     },
-    /** The person goes on in the page: where the cursor is now, it stays. */
-    noteInput(type: InputType, frameId: string) {
-      const isPointed = type === 'mouseDown' || type === 'touchStart';
-      if (isPointed) choices++;
-      // A click from just before a loan is told during it.
-      if (isPointed && isOnLoan) keptFrame = frameId;
-      else if (isPointed || (type === 'keyDown' && frameId !== keptFrame)) keptFrame = null;
-      if (isPointed || (type === 'keyDown' && frameId !== frames.mainFrameId)) leftFrame = null;
-    },
-    /** The person goes on elsewhere in the page. */
-    forget() {
-      choices++;
-      leftFrame = keptFrame = null;
-    },
-    /** The page has been left during a loan, and did not notice. */
-    noteLeave() {
-      if (isInside(focusedFrame)) leftFrame = focusedFrame;
-    },
-    /** To where it was when the person left the page. */
-    bringBack: () => inTime(bringTo(leftFrame)),
+    noteInput: (input: InputType, frameId: string) => note({ type: 'input', input, frameId }),
+    forget: () => note({ type: 'chosen' }),
+    noteLeave: () => note({ type: 'leftUnnoticed' }),
+    /** To where it was when the person left the page, or where the page has put it before they first came. */
+    bringBack: () => inTime((async () => bringTo(place.left ?? (await frames.findFocused())))()),
     /** Before a loan of the keyboard, in the page that lends it and in the one that borrows it. */
     keep: () => inTime(keep()),
     /** In the page that borrows it. */
     bringForLoan: () => inTime(bringForLoan()),
     /** After the loan, in the page that has lent it. */
-    bringAfterLoan: () => inTime(bringTo(keptFrame)),
-    /** The page notices again where the focus goes, and will tell if it leaves the frame. */
-    endLoans() {
-      if (isOwner() && isInside(focusedFrame)) leftFrame = null;
-      keptFrame = null;
-      isOnLoan = false;
-    },
+    bringAfterLoan: () => inTime(bringTo(place.kept)),
+    endLoans: () => note({ type: 'loansEnded', isOwner: isOwner() }),
     /** Of the frame in which it stands. */
     get target() {
-      return frames.targetOf(findFrame() ?? frames.mainFrameId);
+      return frames.targetOf(findFrame(place, facts) ?? frames.mainFrameId);
     },
     whenBack: () => latestReturn,
   });

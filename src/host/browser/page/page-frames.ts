@@ -137,6 +137,20 @@ export function createPageFrames({
     return evaluate(record, code, await findIsolatedWorld(frameId, record, world));
   }
 
+  /** The child frame whose element is the active one in this frame. */
+  async function findFocusedIn(frameId: string): Promise<string | null> {
+    const record = records.get(frameId);
+    if (!record) return null;
+    const context = await findIsolatedWorld(frameId, record, HOST_WORLD);
+    const { result } = await record.target.send('Runtime.evaluate', {
+      expression: 'document.activeElement',
+      ...context,
+    });
+    if (result.objectId === undefined || !/iframe|frame/i.test(result.className ?? '')) return null;
+    const { node } = await record.target.send('DOM.describeNode', { objectId: result.objectId });
+    return node.frameId ?? null;
+  }
+
   function markGone(id: string) {
     for (const [childId, { parentId }] of records) if (parentId === id) markGone(childId);
     const record = records.get(id);
@@ -159,6 +173,15 @@ export function createPageFrames({
     evaluate: evaluateIn,
     /** The top frame, in a world of the host's own. */
     ask: (code: string) => evaluateIn(mainId, code, HOST_WORLD),
+    /** The innermost frame in which the page has a field chosen, whether or not it has the focus now. */
+    async findFocused(): Promise<string | null> {
+      let found: string | null = null;
+      for (let frameId: string | null = mainId; frameId !== null; ) {
+        frameId = await findFocusedIn(frameId).catch(() => null); // it has gone meanwhile
+        found = frameId ?? found;
+      }
+      return found;
+    },
     navigated({ id, parentId, url, securityOrigin }: FrameFact, target: ProtocolTarget) {
       const record = add(id, parentId ?? records.get(id)?.parentId ?? null, target);
       record.url = toCoreAddress(url, schemes);

@@ -42,6 +42,7 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
   const changed = createEventSource<{ now: WindowState; before: WindowState }>(report);
   const closeAsked = createEventSource(report);
   const dialogsChanged = createEventSource<readonly XWindow[]>(report);
+  const activeChanged = createEventSource<boolean>(report);
   const queue = createSerialQueue(report);
   let state = FIRST_STATE;
   let isMapped = true; // as the browser opens it
@@ -123,6 +124,7 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
         keyHold.setDialogs(open);
         dialogsChanged.emit(open);
       });
+      await x11?.watchActive(xWindow, activeChanged.emit);
       keyHold.watch(xWindow);
       tellBars();
     });
@@ -171,6 +173,8 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
     },
     onChanged: changed.listen,
     onCloseAsked: closeAsked.listen,
+    /** The desktop's word on whether the person's keyboard is in the window. Where it gives none, nothing is told. */
+    onActiveChanged: activeChanged.listen,
     get state() {
       return state;
     },

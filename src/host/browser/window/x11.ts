@@ -40,6 +40,7 @@ const MAP_PAUSE_MS = 25;
 const ESCAPE = 9; // on every Linux keyboard
 const SIZE_HINT_WORDS = 18;
 const HAS_MINIMUM_SIZE = 0x10;
+const ACTIVE_WINDOW = '_NET_ACTIVE_WINDOW';
 
 export class X11 {
   readonly #link: X11Link;
@@ -47,6 +48,8 @@ export class X11 {
   readonly #pings = new Map<number, () => void>();
   readonly #held = new Set<XWindow>();
   readonly #dialogPrograms = new Set<number>();
+  /** By the number of a property that the window manager keeps on the root window. */
+  readonly #rootNews = new Map<number, () => void>();
   #lastPing = 0;
 
   constructor(deps: X11LinkDeps) {
@@ -120,19 +123,37 @@ export class X11 {
   }
 
   /** Tells which file choosers and the like are open in front of a window, each time when a window comes or goes. */
-  async watchDialogsOf(window: XWindow, listener: (dialogs: readonly XWindow[]) => void): Promise<void> {
-    const { root } = await this.#link.open();
-    const list = '_NET_CLIENT_LIST'; // the window manager keeps it
-    const atom = await this.#link.readAtom(list);
-    this.#link.on(PROPERTY_NOTIFY, async (event) => {
-      if (event.readUInt32LE(8) !== atom) return;
-      const bytes = await this.#link.readProperty(root, list);
-      const all = Array.from({ length: bytes.length / 4 }, (_, index) => bytes.readUInt32LE(index * 4));
+  watchDialogsOf(window: XWindow, listener: (dialogs: readonly XWindow[]) => void): Promise<void> {
+    return this.#watchRoot('_NET_CLIENT_LIST', async (all) => {
       await Promise.all(all.map((found) => this.#claimDialog(found, window)));
       const areDialogs = await Promise.all(all.map((found) => this.#isDialogOf(found, window)));
       listener(all.filter((_, index) => areDialogs[index]));
     });
+  }
+
+  /** Whether the person's keyboard is in the window: now, and each time when it goes elsewhere. Needs a window manager. */
+  async watchActive(window: XWindow, listener: (isActive: boolean) => void): Promise<void> {
+    if (!(await this.#hasWindowManager())) return;
+    const look = ([active]: readonly XWindow[]) => listener(active === window);
+    await this.#watchRoot(ACTIVE_WINDOW, look);
+    look(await this.#readWindows(ACTIVE_WINDOW));
+  }
+
+  /** A list that the window manager keeps, each time when it changes. */
+  async #watchRoot(list: string, listener: (windows: readonly XWindow[]) => void): Promise<void> {
+    this.#rootNews.set(await this.#link.readAtom(list), async () => listener(await this.#readWindows(list)));
+    this.#link.on(PROPERTY_NOTIFY, (event) => this.#rootNews.get(event.readUInt32LE(8))?.());
     await this.#hearFromRoot();
+  }
+
+  async #readWindows(list: string): Promise<XWindow[]> {
+    const { root } = await this.#link.open();
+    const bytes = await this.#link.readProperty(root, list);
+    return Array.from({ length: bytes.length / 4 }, (_, index) => bytes.readUInt32LE(index * 4));
+  }
+
+  async #hasWindowManager(): Promise<boolean> {
+    return (await this.#readWindows('_NET_SUPPORTING_WM_CHECK')).length > 0;
   }
 
   /** What this program shows counts as a dialog of ours, until the answer is called. */
@@ -241,12 +262,12 @@ export class X11 {
   /** Raises it and gives it the keyboard, which only the window manager may do where there is one. */
   async activate(window: XWindow): Promise<void> {
     const { root } = await this.#link.open();
-    if ((await this.#link.readProperty(root, '_NET_SUPPORTING_WM_CHECK')).length === 0) {
+    if (!(await this.#hasWindowManager())) {
       await this.#link.send(request(SET_INPUT_FOCUS, 1, [window, 0]));
       return;
     }
     const byThePersonsWish = 2; // others are often refused
-    const event = clientMessage(window, await this.#link.readAtom('_NET_ACTIVE_WINDOW'), [byThePersonsWish]);
+    const event = clientMessage(window, await this.#link.readAtom(ACTIVE_WINDOW), [byThePersonsWish]);
     await this.#sendEvent(root, SUBSTRUCTURE_EVENTS, event);
   }
 

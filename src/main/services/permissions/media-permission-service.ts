@@ -9,7 +9,7 @@ import type { MediaUsageTracker } from './media-usage';
 import type { PermissionStore } from './permission-store';
 
 export type MediaPermissionServiceDeps = {
-  store: Pick<PermissionStore, 'entries' | 'revoke'>;
+  store: Pick<PermissionStore, 'entries' | 'revoke' | 'denied' | 'askAgain'>;
   usage: Pick<MediaUsageTracker, 'inUse' | 'mayBeInUse' | 'forget'>;
   services: {
     get(id: string): { id: string; type: string; name: string } | null | undefined;
@@ -39,6 +39,8 @@ export function createMediaPermissionService(deps: MediaPermissionServiceDeps) {
 
   return Object.freeze({
     readDevices,
+    refused: store.denied,
+    askAgain: store.askAgain,
     list(): ListedMediaPermission[] {
       return store.entries().flatMap(({ id, audio, video, at }) => {
         const service = services.get(id);

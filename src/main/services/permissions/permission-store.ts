@@ -98,6 +98,11 @@ export function createPermissionStore({ path, log, now = Date.now, ...storeOptio
       if (kinds.length > 0) refused.set(id, new Set([...(refused.get(id) ?? []), ...kinds]));
     },
 
+    /** What was refused is a question again. */
+    askAgain(id: string): void {
+      refused.delete(id);
+    },
+
     /** Answers how many devices the service lost. */
     revoke(id: string, choice: MediaKindChoice): number {
       const grant = { ...grantOf(id) };

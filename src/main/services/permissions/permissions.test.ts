@@ -81,13 +81,15 @@ test('a grant is asked for once, for one device, and holds after a restart', asy
   assert.deepEqual(reopen().granted(CHAT.id), { audio: true, video: true });
 });
 
-test('a refusal holds until the application restarts', async () => {
-  const { store, request, questions, reopen } = setup({ buttons: [DENY, ALLOW] });
+test('a refusal holds until the application restarts, or the person wants to be asked again', async () => {
+  const { store, request, questions, reopen } = setup({ buttons: [DENY, ALLOW, ALLOW] });
   assert.deepEqual([await request('video'), await request('video')], [false, false]);
   assert.equal(await request('audio'), true);
   assert.equal(questions().length, 2);
   store.flush();
   assert.deepEqual(reopen().denied(CHAT.id), { audio: false, video: false });
+  store.askAgain(CHAT.id);
+  assert.equal(await request('video'), true);
 });
 
 test('refuses without a question what is neither microphone nor camera', async () => {

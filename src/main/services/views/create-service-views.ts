@@ -15,6 +15,7 @@ import { createTitleUnread } from './events/title-unread';
 import { createBackgroundThrottling } from './focus/background-throttling';
 import { createKeyboardFocus } from './focus/keyboard-focus';
 import { createPageVisibilitySync } from './focus/page-visibility';
+import { createStandIns } from './focus/stand-ins';
 import { createPageGates } from './gates/page-gates';
 import { createInstanceChanges } from './life/instance-changes';
 import { createPageZoom } from './life/page-zoom';
@@ -58,7 +59,8 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
     const mode = resolvePageVisibilityMode(service && getDefinition(service.type), service);
     return overrides.pageVisibility || mode === 'browser';
   };
-  const focus = createKeyboardFocus({ application, stage });
+  const standIns = createStandIns({ application, stage });
+  const focus = createKeyboardFocus({ application, stage, standIns });
   const pageVisibility = createPageVisibilitySync({ application, stage, remote, pageVisibilitySync: isSynced });
   const throttling = createBackgroundThrottling({ application, stage, remote, leases, pageVisibility });
   const layout = createLayout({ application, stage });
@@ -182,6 +184,7 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
   return Object.freeze({
     addresses,
     focus,
+    standIns,
     pageVisibility,
     throttling,
     layout,

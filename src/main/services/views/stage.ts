@@ -32,6 +32,8 @@ export type Stage = {
   heldId: string | null;
   /** The service that will be active once the old one has been pictured. */
   comingId: string | null;
+  /** The service for which the person writes in the window's own page, since its page is away. It comes back in a pause. */
+  writingFor: string | null;
   /** The page that fills the whole window. */
   fullscreenPage: Page | null;
 };
@@ -54,6 +56,7 @@ export function createStage(log: Pick<Logger, 'error'>): Stage {
     teamPanel: null,
     heldId: null,
     comingId: null,
+    writingFor: null,
     fullscreenPage: null,
   };
 }
@@ -80,6 +83,7 @@ export const comesOnScreen = (stage: Stage, view: ViewEntry) =>
   stage.rendererBounds !== null &&
   isPainted(view.load) &&
   view.automation === null &&
+  stage.writingFor !== view.id &&
   !stage.uiSuspended;
 
 /** Whether the view shows once no overlay covers it. */

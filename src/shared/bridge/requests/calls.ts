@@ -30,6 +30,9 @@ export const callArguments = {
     v.picklist(['audio', 'video', 'all']),
     v.optional(v.strictObject({ reload: v.optional(v.boolean()) })),
   ]),
+  /** Which devices the person has refused to the service since the start. */
+  'media:permissions:refused': idArg,
+  'media:permissions:askAgain': idArg,
   'media:devices:names': noArguments,
 } satisfies RequestArguments<'screenShare' | 'calls' | 'media'>;
 
@@ -49,6 +52,8 @@ export type CallAnswers = {
   'calls:open': void;
   'media:permissions:list': readonly ListedMediaPermission[];
   'media:permissions:revoke': RevokeResult;
+  'media:permissions:refused': { readonly audio: boolean; readonly video: boolean };
+  'media:permissions:askAgain': void;
   'media:devices:names': readonly NamedMediaDevice[];
 };
 

@@ -1,6 +1,6 @@
 // The look of a screen that stands between the user and all services: one column under the brand's mark.
 import type { LucideIcon } from 'lucide-react';
-import { type ReactNode, useId } from 'react';
+import { type ReactNode, useEffect, useId, useRef } from 'react';
 import { cn } from '../../kit/controls/class-names';
 import { TONE_TEXT, type Tone } from '../../kit/controls/tone';
 import { LogoMark } from '../../kit/icons/brand-mark';
@@ -21,8 +21,17 @@ export type EntryScreenProps = {
 export function EntryScreen({ Icon, tone = 'accent', title, body, corner, testId, children }: EntryScreenProps) {
   const titleId = useId();
   useOverlayLease(true, 'blur', OVERLAY_LINGER_MS);
+  // None of its buttons: it comes by itself, and somebody may still be writing what was meant for a service.
+  const screen = useRef<HTMLElement>(null);
+  useEffect(() => screen.current?.focus(), []);
   return (
-    <main aria-labelledby={title && titleId} data-testid={testId} className="relative h-full">
+    <main
+      ref={screen}
+      tabIndex={-1}
+      aria-labelledby={title && titleId}
+      data-testid={testId}
+      className="relative h-full outline-none"
+    >
       <div aria-hidden className="absolute inset-0 bg-radial-[60%_45%_at_50%_0%] from-accent-soft to-transparent" />
       <div className="relative flex h-full flex-col overflow-y-auto px-6 py-6">
         <div className="m-auto flex w-full max-w-[440px] flex-col gap-4">

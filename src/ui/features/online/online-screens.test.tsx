@@ -84,7 +84,7 @@ test('a version that is no longer served covers the window, and leads to the dow
   const core = await showScreen(() => (useMandatoryUpdateActive() ? <MandatoryUpdateScreen /> : null));
   await setAccount({ updateRequired: true, minSupportedVersion: '9.0.0' });
   assert.match(screenText(), /^Update required.*Update to version 9\.0\.0 or newer/);
-  assert.equal(document.activeElement!.textContent, 'Open the downloads page');
+  assert.equal(document.activeElement?.tagName, 'MAIN'); // a key of somebody who still writes must press nothing
   await press('Open the downloads page');
   assert.deepEqual(core.request('app:openExternal').args, ['http://127.0.0.1:5000/unduh']);
   await setAccount({ updateRequired: false, minSupportedVersion: '9.0.0' }); // the server is out of reach

@@ -21,7 +21,7 @@ const DEVICES = [
 ] as const;
 type Device = (typeof DEVICES)[number][0];
 
-type Permissions = 'loading' | 'failed' | ListedMediaPermission | null;
+type Permissions = 'loading' | 'failed' | { granted: ListedMediaPermission | null; refused: Record<Device, boolean> };
 
 export function DevicePermissions({ service }: { service: ServiceInstance }) {
   const { t } = useTranslator();
@@ -45,6 +45,13 @@ export function DevicePermissions({ service }: { service: ServiceInstance }) {
     await refresh();
   }
 
+  async function askAgain() {
+    await getBridge()
+      .invoke('media:permissions:askAgain', service.id)
+      .catch((error) => reportFailure('serviceSettings.devices.revokeFailed', error));
+    await refresh();
+  }
+
   return (
     <SettingsSection title={t('serviceSettings.devices.title')} description={t('serviceSettings.devices.body')}>
       {permissions === 'loading' && (
@@ -60,27 +67,32 @@ export function DevicePermissions({ service }: { service: ServiceInstance }) {
           </Button>
         </p>
       )}
-      {(permissions === null || typeof permissions === 'object') &&
+      {typeof permissions === 'object' &&
         DEVICES.map(([device, Icon]) => (
           <DeviceRow
             key={device}
             label={t(`serviceSettings.devices.${device}`)}
             icon={<Icon aria-hidden className="size-4 text-muted" />}
-            permission={permissions?.[device] ? permissions : null}
+            permission={permissions.granted?.[device] ? permissions.granted : null}
+            isRefused={permissions.refused[device]}
             onRevoke={() => void revoke(device)}
+            onAskAgain={() => void askAgain()}
           />
         ))}
     </SettingsSection>
   );
 }
 
-/** The permissions of one service; null when it has none. They are read anew whenever the tab comes up. */
+/** The permissions of one service, read anew whenever the tab comes up. */
 function useMediaPermissions(serviceId: string): [Permissions, () => Promise<void>] {
   const [permissions, setPermissions] = useState<Permissions>('loading');
   const refresh = useCallback(async () => {
     try {
-      const all = await getBridge().invoke('media:permissions:list');
-      setPermissions(all.find(({ instanceId }) => instanceId === serviceId) ?? null);
+      const [all, refused] = await Promise.all([
+        getBridge().invoke('media:permissions:list'),
+        getBridge().invoke('media:permissions:refused', serviceId),
+      ]);
+      setPermissions({ granted: all.find(({ instanceId }) => instanceId === serviceId) ?? null, refused });
     } catch {
       setPermissions('failed');
     }
@@ -93,15 +105,18 @@ type DeviceRowProps = {
   label: string;
   icon: React.ReactNode;
   permission: ListedMediaPermission | null;
+  isRefused: boolean;
   onRevoke: () => void;
+  onAskAgain: () => void;
 };
 
-function DeviceRow({ label, icon, permission, onRevoke }: DeviceRowProps) {
+function DeviceRow({ label, icon, permission, isRefused, onRevoke, onAskAgain }: DeviceRowProps) {
   const { t, lang } = useTranslator();
   const { grantedAt = null, inUse = false } = permission ?? {};
   const allowed = grantedAt
     ? t('serviceSettings.devices.allowedSince', { date: formatDate(grantedAt, lang) })
     : t('serviceSettings.devices.allowed');
+  const missing = t(isRefused ? 'serviceSettings.devices.refused' : 'serviceSettings.devices.notAllowed');
   return (
     <SettingRow
       label={
@@ -111,12 +126,12 @@ function DeviceRow({ label, icon, permission, onRevoke }: DeviceRowProps) {
           {inUse && <StatusBadge tone="accent">{t('serviceSettings.devices.inUse')}</StatusBadge>}
         </span>
       }
-      description={permission ? allowed : t('serviceSettings.devices.notAllowed')}
+      description={permission ? allowed : missing}
       control={
-        permission
+        permission || isRefused
           ? ({ labelId }) => (
-              <Button size="sm" aria-describedby={labelId} onClick={onRevoke}>
-                {t('serviceSettings.devices.revoke')}
+              <Button size="sm" aria-describedby={labelId} onClick={permission ? onRevoke : onAskAgain}>
+                {t(permission ? 'serviceSettings.devices.revoke' : 'serviceSettings.devices.askAgain')}
               </Button>
             )
           : undefined

@@ -11,6 +11,8 @@ export type ServicePanel = {
   /** Runs as a hook on every render, whatever else applies. */
   useApplies: (service: ServiceInstance) => boolean;
   Screen: ComponentType<{ service: ServiceInstance }>;
+  /** What is typed is for the panel itself, not for the page. */
+  hasKeys?: true;
 };
 
 /** Answers yes or no, so that nothing is drawn again for the rest of the state. */
@@ -32,6 +34,7 @@ export const SERVICE_PANELS: readonly ServicePanel[] = [
     Screen: lazy(async () => ({
       default: (await import('../../features/privacy/lock/service-lock-screen')).ServiceLockScreen,
     })),
+    hasKeys: true,
   },
   {
     id: 'transfer',

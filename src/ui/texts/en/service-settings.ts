@@ -176,6 +176,8 @@ export const serviceSettings: typeof twin = {
     allowed: 'Allowed',
     allowedSince: 'Allowed since {date}',
     notAllowed: 'Not allowed yet',
+    refused: 'Refused until the next start',
+    askAgain: 'Ask again',
     inUse: 'In use',
     revoke: 'Take back',
     revoked: 'Permission taken back',

@@ -176,6 +176,8 @@ export const serviceSettings = {
     allowed: 'Diizinkan',
     allowedSince: 'Diizinkan sejak {date}',
     notAllowed: 'Belum diizinkan',
+    refused: 'Ditolak sampai aplikasi dimulai lagi',
+    askAgain: 'Tanya lagi',
     inUse: 'Sedang dipakai',
     revoke: 'Cabut izin',
     revoked: 'Izin dicabut',

@@ -100,8 +100,8 @@ export function createAutomationFrame({ views, homeUrl, createDriver, now, log }
       if (exclusive) onValue(value);
       return value;
     } finally {
-      await settleChat?.({ mayReload: !exclusive?.neverReloads && views.active() === instanceId });
-      giveBack?.();
+      const isBack = await settleChat?.({ mayReload: !exclusive?.neverReloads && views.active() === instanceId });
+      giveBack?.(isBack === false);
     }
   }
 

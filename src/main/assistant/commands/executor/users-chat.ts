@@ -1,6 +1,5 @@
 // Gives the user back the chat that was open before a command. Each step has a time limit of its own, so it also
 // happens after the command was cancelled; none can fail the command.
-import type { ChatIdentity } from '../../../../shared/assistant/page-operations';
 import { type AutomationContext, isSameChat, type ServiceAdapter } from '../../automation/adapter';
 import type { PageDriver } from '../../automation/page-driver';
 import { codeOf } from './failure-rules';
@@ -28,18 +27,20 @@ export async function captureUsersChat(adapter: ServiceAdapter, driver: PageDriv
   }
   const capture = () => step(CAPTURE_MS, 'chat pengguna tidak tercatat', (own) => adapter.currentChat?.(driver, own));
 
-  async function restore(chat: ChatIdentity, mayReload: boolean): Promise<boolean> {
-    await step(CHAT_RESTORE_MS, 'chat pengguna tidak bisa dibuka kembali', (own) =>
-      adapter.restoreChat?.(driver, chat, own, mayReload),
-    );
-    const open = await capture();
-    return open === null || (open !== undefined && isSameChat(chat, open));
-  }
-
   const before = await capture();
 
-  return async function settle({ mayReload }: { mayReload: boolean }): Promise<void> {
-    if (before && (before.title || before.key) && (await restore(before, mayReload))) return;
+  /** Answers whether the user finds again what they had open. */
+  return async function settle({ mayReload }: { mayReload: boolean }): Promise<boolean> {
+    const theirs = before && (before.title || before.key) ? before : null;
+    if (theirs) {
+      await step(CHAT_RESTORE_MS, 'chat pengguna tidak bisa dibuka kembali', (own) =>
+        adapter.restoreChat?.(driver, theirs, own, mayReload),
+      );
+      const open = await capture();
+      if (open === null) return false;
+      if (open && isSameChat(theirs, open)) return true;
+    }
     await step(CHAT_RESTORE_MS, 'chat tidak bisa ditutup', (own) => adapter.closeChat?.(driver, own));
+    return before === null;
   };
 }

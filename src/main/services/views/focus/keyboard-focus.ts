@@ -1,15 +1,17 @@
 // Gives the keyboard to whom keyboard-owner.ts names. Whoever changes one of the facts calls `update`.
 import type { HeldKeys, Page } from '../../../../host/api';
-import { isComing, isHung } from '../life/page-load';
+import { isHung } from '../life/page-load';
 import { comesOnScreen, contentBlocked, isInFront, liveWindow, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { createKeepPainting } from './keep-painting';
 import { decideKeyboardOwner, type KeyboardFacts } from './keyboard-owner';
+import type { StandIns } from './stand-ins';
 
 export type KeyboardFocus = ReturnType<typeof createKeyboardFocus>;
 export type KeyboardFocusDeps = {
   application: Pick<ViewsDeps, 'host' | 'timers' | 'askCursor'>;
   stage: Stage;
+  standIns: Pick<StandIns, 'begin' | 'isNeeded' | 'handOver'>;
 };
 /** What the window's own page tells about itself. */
 type WindowCursor = {
@@ -18,28 +20,20 @@ type WindowCursor = {
   /** A dialog or menu of it is open, or about to open. */
   hasLayer: boolean;
   hasCursor: boolean;
-  /** The person holds something with the mouse, such as a tile. */
-  isHeld: boolean;
 };
 
-const NO_CURSOR: WindowCursor = Object.freeze({
-  isAtWork: false,
-  hasLayer: false,
-  hasCursor: false,
-  isHeld: false,
-});
+const NO_CURSOR: WindowCursor = Object.freeze({ isAtWork: false, hasLayer: false, hasCursor: false });
 /** A click tells of itself a little after the focus that it moves. */
 const CLICK_MS = 50;
 
-export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
+export function createKeyboardFocus({ application, stage, standIns }: KeyboardFocusDeps) {
   const { host, timers, askCursor } = application;
   const keepPainting = createKeepPainting(stage);
   /** Which page the person last chose. */
   let chosen: Page | 'window' | null = null;
   let cursor = NO_CURSOR;
   let latestQuestion = 0;
-  /** Text alone waits for a service that loads or for the end of a drag: the focus will have to move once more. */
-  let waiting: { keys: HeldKeys; what: 'all' | 'text' } | null = null;
+  let waiting: HeldKeys | null = null;
   /** It has the focus though it was not given to it: by a click that has yet to be told, or by a script. */
   let visited: Page | null = null;
   let latestTurn = 0;
@@ -65,14 +59,6 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
     return [...view.popups].some(({ isHiddenByGate }) => isHiddenByGate);
   }
 
-  /** There is no cursor to see until its page has drawn something. */
-  function isServiceLoading(): boolean {
-    if (stage.isAppLocked || stage.uiSuspended || stage.teamPanel) return false;
-    if (chosen === 'window' && cursor.hasCursor) return false;
-    const view = livingView(stage, stage.comingId ?? stage.activeId);
-    return view ? isComing(view.load) : stage.comingId !== null;
-  }
-
   /** Null: nobody yet. */
   function findOwner(): Page | null {
     const isCovered = stage.isAppLocked || stage.uiSuspended || cursor.hasLayer;
@@ -94,22 +80,18 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
   async function letGoOnceFocused(page: Page) {
     const turn = ++latestTurn;
     await page.whenFocused();
+    if (turn === latestTurn) await standIns.handOver(page);
     if (turn !== latestTurn || !waiting || cursor.isAtWork) return;
     const isOwnPage = page === stage.window?.page;
     if (isOwnPage && cursor.hasLayer && (!cursor.hasCursor || isMakingRoom())) return;
-    if (isOwnPage && (cursor.isHeld || (!cursor.hasLayer && isServiceLoading()))) {
-      waiting.what = 'text'; // the person may go on to another one, or give up the drag
-      waiting.keys.letCommandsPass();
-    } else {
-      waiting.keys.letGo();
-      waiting = null;
-    }
+    waiting.letGo();
+    waiting = null;
   }
 
   function holdKeys() {
     const earlier = waiting;
-    waiting = { keys: host.app.holdKeys(), what: 'all' }; // for its full time
-    earlier?.keys.letGo(); // only now, so that no key slips through in between
+    waiting = host.app.holdKeys(); // for its full time
+    earlier?.letGo(); // only now, so that no key slips through in between
   }
 
   function update() {
@@ -120,7 +102,9 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
     const ownPage = liveWindow(stage)?.page;
     if (cursor.isAtWork && ownPage?.isFocused && owner !== ownPage) return; // it may be about to open something
     keepPainting(owner);
-    if (!owner.isFocused && waiting?.what !== 'all') holdKeys();
+    const inFront = stage.comingId ?? stage.activeId;
+    if (owner === ownPage && inFront !== null) standIns.begin(inFront);
+    if (!waiting && (!owner.isFocused || standIns.isNeeded(owner))) holdKeys();
     owner.focus(); // also if it has the focus already: the host goes by this when it has to give it back
     if (waiting) void letGoOnceFocused(owner);
   }
@@ -168,11 +152,10 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
       page.onInput(({ type, isInjected }) => type === 'mouseDown' && !isInjected && choose(page));
     },
     /** The window's own page tells where its cursor is. `question`: the last one that it has heard; 0: none yet. */
-    noteCursor(question: number, hasLayer: boolean, hasCursor: boolean, isHeld = false) {
+    noteCursor(question: number, hasLayer: boolean, hasCursor: boolean) {
       if (question !== 0 && question !== latestQuestion) return;
       const isChosen = cursor.isAtWork || liveWindow(stage)?.page?.isFocused === true;
-      cursor = { isAtWork: false, hasLayer, hasCursor, isHeld };
-      if (isHeld) holdKeys(); // it is told again in time
+      cursor = { isAtWork: false, hasLayer, hasCursor };
       if (!hasLayer && hasCursor && isChosen) chosen = 'window';
       update();
     },

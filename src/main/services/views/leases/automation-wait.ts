@@ -2,8 +2,11 @@
 import type { AbortSignalLike } from '../../../../host/api';
 import type { Timers } from '../../../base/timing/timers';
 
-const IDLE_BEFORE_LOCK_MS = 3_000;
-const MAX_WAIT_FOR_IDLE_MS = 15_000;
+/** So long a pause is wanted at first; the longer the command has waited, the shorter one will do. */
+const PAUSE_MS = 3_000;
+/** Between two words nobody is interrupted. */
+const SHORTEST_PAUSE_MS = 600;
+const PAUSE_SHRINKS_OVER_MS = 15_000;
 /** Left for the command itself. */
 const RESERVE_FOR_COMMAND_MS = 10_000;
 const IDLE_POLL_MS = 250;
@@ -23,12 +26,13 @@ export type AutomationWait = { action: 'take' } | { action: 'wait'; pollMs: numb
 
 export function decideAutomationWait(facts: AutomationWaitFacts): AutomationWait {
   const { now, startedAt, deadline, lastGestureAt, lastRemoteInputAt } = facts;
-  const isLocalBusy =
-    facts.isShown && facts.isWindowFocused && lastGestureAt !== null && now - lastGestureAt < IDLE_BEFORE_LOCK_MS;
+  const longestWaitMs = deadline - RESERVE_FOR_COMMAND_MS - startedAt;
+  const waitedShare = (now - startedAt) / Math.min(PAUSE_SHRINKS_OVER_MS, longestWaitMs);
+  const pauseMs = Math.max(SHORTEST_PAUSE_MS, PAUSE_MS - waitedShare * (PAUSE_MS - SHORTEST_PAUSE_MS));
+  const isLocalBusy = facts.isShown && facts.isWindowFocused && lastGestureAt !== null && now - lastGestureAt < pauseMs;
   const remotePauseMs = lastRemoteInputAt === null ? Number.POSITIVE_INFINITY : now - lastRemoteInputAt;
-  const isRemoteBusy = remotePauseMs >= 0 && remotePauseMs < IDLE_BEFORE_LOCK_MS;
-  const maxWaitMs = Math.min(MAX_WAIT_FOR_IDLE_MS, deadline - RESERVE_FOR_COMMAND_MS - startedAt);
-  if (!(isLocalBusy || isRemoteBusy) || now - startedAt >= maxWaitMs) return { action: 'take' };
+  const isRemoteBusy = remotePauseMs >= 0 && remotePauseMs < pauseMs;
+  if (!(isLocalBusy || isRemoteBusy) || now - startedAt >= longestWaitMs) return { action: 'take' };
   return { action: 'wait', pollMs: IDLE_POLL_MS };
 }
 

@@ -74,9 +74,9 @@ test('automation waits for a pause in typing, hides the page and gives it back w
   drive('a').input('keyDown');
   await timers.advanceAsync(1_000);
   const taking = manager.automation.acquireAutomation('a', wish());
-  await timers.advanceAsync(1_900);
+  await timers.advanceAsync(1_600);
   expect(isShown('a')).toBe(true);
-  await timers.advanceAsync(350);
+  await timers.advanceAsync(400);
   const release = await taking;
   const releaseSecond = await manager.automation.acquireAutomation('a', wish());
   expect([isShown('a'), runtime.get('a')?.aiBusy?.type, window.page?.isFocused]).toEqual([false, 'message.send', true]);

@@ -5,6 +5,7 @@ import type { CommandGiver } from '../../../../shared/assistant/activity-entry';
 import { CoreError } from '../../../../shared/base/core-error';
 import { t } from '../../../base/texts/texts';
 import type { BackgroundThrottling } from '../focus/background-throttling';
+import type { StandIns } from '../focus/stand-ins';
 import { createBlock } from '../gates/gate-sources';
 import { viewError } from '../life/view-errors';
 import type { OpenView } from '../life/view-opening';
@@ -45,6 +46,7 @@ export type AutomationDeps = {
   remote: Pick<RemoteUse, 'isControlled'>;
   sleep: Pick<Sleep, 'yieldToTransfer'>;
   sleepAttempts: Pick<SleepAttempts, 'wasClosedForSleep'>;
+  standIns: Pick<StandIns, 'noteAstray'>;
   /** The page may hear again what it missed meanwhile. */
   clicks: Pick<NotificationClicks, 'deliverWaiting'>;
 };
@@ -178,12 +180,13 @@ export function createAutomation(deps: AutomationDeps) {
     setAutomation(view, { type, since: new Date(now()).toISOString(), ...fromWeb });
   }
 
-  function giveBack(view: ViewEntry) {
+  function giveBack(view: ViewEntry, isAstray: boolean) {
+    if (isAstray) deps.standIns.noteAstray(view.id);
     const count = Math.max(0, (holders.get(view) ?? 0) - 1);
     holders.set(view, count);
     if (count > 0 || view.isClosing) return;
     setAutomation(view, null);
-    deps.clicks.deliverWaiting(view);
+    if (deps.clicks.deliverWaiting(view)) deps.standIns.noteAstray(view.id);
   }
 
   return Object.freeze({
@@ -198,17 +201,20 @@ export function createAutomation(deps: AutomationDeps) {
         releaseLease(id);
       }
     },
-    /** Hides the page from the user once nobody is typing in it. The answer gives it back; it works once. */
-    async acquireAutomation(id: string, wish: AutomationWish): Promise<() => void> {
+    /**
+     * Hides the page from the user once nobody is typing in it. The answer gives it back; it works once. `isAstray`: the
+     * page does not show again what they had open there.
+     */
+    async acquireAutomation(id: string, wish: AutomationWish): Promise<(isAstray?: boolean) => void> {
       const view = livingView(stage, id);
       if (!view) return () => {};
       await waitForPause(view, wish);
       take(view, wish);
       let isReleased = false;
-      return () => {
+      return (isAstray = false) => {
         if (isReleased) return;
         isReleased = true;
-        giveBack(view);
+        giveBack(view, isAstray);
       };
     },
     /** The page of a service that is awake. */

@@ -5,6 +5,7 @@ import { isWithin } from '../../../base/limits/rate-gate';
 import type { PageDialogs } from '../dialogs/page-dialogs';
 import type { BackgroundThrottling } from '../focus/background-throttling';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
+import type { StandIns } from '../focus/stand-ins';
 import { activationWakes } from '../life/activation-wakes';
 import type { OpenView } from '../life/view-opening';
 import type { PageRecovery } from '../recovery/page-recovery';
@@ -27,6 +28,7 @@ export type ActivationDeps = {
   openView: OpenView;
   layout: Pick<Layout, 'applyBounds' | 'layOut' | 'setUiRectangle'>;
   focus: Omit<KeyboardFocus, 'follow'>;
+  standIns: Pick<StandIns, 'write' | 'noteWriting'>;
   teamPanel: Pick<TeamPanel, 'detach'>;
   switchHold: Pick<SwitchHold, 'setSwitchHold'>;
   fullscreen: Pick<HtmlFullscreen, 'htmlFullscreen' | 'exit'>;
@@ -121,6 +123,8 @@ export function createActivation(deps: ActivationDeps) {
     setBounds: layout.setUiRectangle,
     restoreFocus: focus.update,
     noteCursor: focus.noteCursor,
+    write: deps.standIns.write,
+    noteWriting: deps.standIns.noteWriting,
     forgetCursor: focus.forgetCursor,
     waitForWindow: focus.waitForWindow,
     isOverlayOpen: () => stage.overlayOpen,

@@ -42,12 +42,12 @@ export function createNotificationClicks({ application, stage, addresses }: Noti
       waiting.set(view, [...(waiting.get(view) ?? []), { notificationId, at: now() }].slice(-CLICK_QUEUE_MAX));
       log.debug('klik notifikasi ditahan selama otomasi', { id });
     },
-    /** Automation gave the page back. */
-    deliverWaiting(view: ViewEntry) {
-      const clicks = waiting.get(view) ?? [];
+    /** Automation gave the page back. Answers whether a click leads it to another chat. */
+    deliverWaiting(view: ViewEntry): boolean {
+      const clicks = (waiting.get(view) ?? []).filter(({ at }) => isWithin(at, CLICK_QUEUE_TTL_MS, now()));
       waiting.delete(view);
-      for (const { notificationId, at } of clicks)
-        if (isWithin(at, CLICK_QUEUE_TTL_MS, now())) deliver(view, notificationId);
+      for (const { notificationId } of clicks) deliver(view, notificationId);
+      return clicks.length > 0;
     },
   });
 }

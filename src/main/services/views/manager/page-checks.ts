@@ -96,6 +96,12 @@ export function createPageChecks(deps: PageChecksDeps) {
       return owner.kind === 'view' ? viewOnScreen(stage, owner.view.id) : isPopupOnScreen(owner.view, owner.popup);
     },
 
+    /** The person looks at this popup, and not at another program. */
+    isPopupFocused(page: Page): boolean {
+      const owner = ownerOf(stage, page);
+      return owner?.kind === 'popup' && owner.popup.window.isFocused;
+    },
+
     /** Asked once for each download that begins. */
     downloadOrigin(page: Page | null): DownloadOrigin {
       const owner = ownerOf(stage, page);

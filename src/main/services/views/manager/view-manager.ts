@@ -58,7 +58,18 @@ export function createViewManager(application: ViewManagerDeps) {
   };
 
   const views = createServiceViews({ application, stage, remote, leases });
-  const { addresses, focus, pageVisibility, throttling, layout, teamPanel, switchHold, fullscreen, pageGates } = views;
+  const {
+    addresses,
+    focus,
+    standIns,
+    pageVisibility,
+    throttling,
+    layout,
+    teamPanel,
+    switchHold,
+    fullscreen,
+    pageGates,
+  } = views;
   const { dialogs, find, waiters, pages, openView, destroyEntry, hookRecovery, sleepAttempts, sessions, zoom } = views;
   const { watchdog, recovery, titles, instanceChanges, permissions, reloadPage } = views;
   remoteControl.onChange((id) => {
@@ -105,6 +116,7 @@ export function createViewManager(application: ViewManagerDeps) {
     openView,
     layout,
     focus,
+    standIns,
     teamPanel,
     switchHold,
     fullscreen,
@@ -130,6 +142,7 @@ export function createViewManager(application: ViewManagerDeps) {
     leases: leaseTable,
     sleep,
     sleepAttempts,
+    standIns,
     clicks,
   });
 
@@ -147,6 +160,7 @@ export function createViewManager(application: ViewManagerDeps) {
     leases: leaseTable,
     clearActive,
     forget(id) {
+      standIns.forget(id);
       watchers.clear(id);
       awakeHolds.clear(id);
       remoteControl.end(id);

@@ -29,6 +29,7 @@ async function setup(changes: Partial<MessageViews> = {}) {
       serviceHello: () => ({ media: { shim: state.hasMedia } }) as ServiceHello,
       touch: () => {},
       isFocusedOn: () => state.isFocused,
+      isPopupFocused: () => state.isFocused,
       senderOnScreen: () => true,
       webauthnAllowed: () => true,
       pageVisibilityFor: () => ({ visible: true, focused: false }),

@@ -46,6 +46,7 @@ export type MessageViews = {
   /** The service is in use now. */
   touch(id: string, why: 'unread'): void;
   isFocusedOn(id: string): boolean;
+  isPopupFocused(page: Page): boolean;
   senderOnScreen(page: Page): boolean;
   webauthnAllowed(page: Page): boolean;
   pageVisibilityFor(page: Page): ToldVisibility | null;
@@ -210,7 +211,7 @@ export function createServiceMessages(deps: ServiceMessagesDeps) {
   }
 
   const isLookedAt = (page: Page, { id, kind }: MessageSender) =>
-    kind === 'view' ? views.isFocusedOn(id) : !page.isDestroyed && page.isFocused;
+    kind === 'view' ? views.isFocusedOn(id) : views.isPopupFocused(page);
 
   /** Resolves with false when the router ends first. */
   function untilEnd<T>(work: (finish: (answer: T | false) => void) => void): Promise<T | false> {

@@ -1,6 +1,5 @@
 // The gate before a sign-in has a code: what went wrong last, and the ways to go on.
 import { CircleAlert, HardDrive, ShieldCheck, UserX, WifiOff } from 'lucide-react';
-import { useEffect, useRef } from 'react';
 import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
 import { Spinner } from '../../../../kit/controls/spinner';
@@ -25,25 +24,12 @@ export function SignInCard({ errorCode }: { errorCode: string | undefined }) {
   const error = parseGateError(errorCode);
   const lacksKeyring = error === 'secure_storage';
   const isBusy = running !== null;
-  const signInButton = useRef<HTMLButtonElement>(null);
-
-  // A button loses the focus while it is disabled, and another one is the first when the keyring comes or goes.
-  useEffect(() => {
-    if (!isBusy && document.activeElement === document.body) signInButton.current?.focus();
-  }, [isBusy]);
-  useEffect(() => signInButton.current?.focus(), [lacksKeyring]);
 
   const signInLabel = lacksKeyring ? 'gate.memory.continue' : decideSignInLabel(error);
   return (
     <>
       {error && <ErrorCard code={error} />}
-      <Button
-        ref={signInButton}
-        variant="primary"
-        size="lg"
-        disabled={isBusy}
-        onClick={() => void run('login', startAccountLogin)}
-      >
+      <Button variant="primary" size="lg" disabled={isBusy} onClick={() => void run('login', startAccountLogin)}>
         {running === 'login' && <Spinner />}
         {t(running === 'login' ? 'gate.signingIn' : signInLabel)}
       </Button>

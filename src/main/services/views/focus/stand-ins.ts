@@ -1,0 +1,124 @@
+// While the page of a service cannot take keys, a field of the window's own page stands in for it. This brings over what
+// was typed there: once the page is back, and the person pauses.
+import type { Page } from '../../../../host/api';
+import type { WriteAnswer } from '../../../../shared/bridge/requests/services';
+import { createTimerSlot } from '../../../base/timing/timer-slot';
+import { comesOnScreen, livingView, ownerOf, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import { writeInto } from './write-into';
+
+export type StandIns = ReturnType<typeof createStandIns>;
+export type StandInsDeps = {
+  application: Pick<ViewsDeps, 'timers' | 'now' | 'askStandIn' | 'onUserInput'>;
+  stage: Stage;
+};
+
+/** In the middle of a word an input method would write it twice, and the Enter key would send half a sentence. */
+const PAUSE_MS = 700;
+/** Whoever never pauses gets the page back all the same. */
+const LONGEST_WAIT_MS = 3_000;
+/** The window's page may be busy; what it has comes late then, but whole. */
+const ANSWER_LIMIT_MS = 2_500;
+
+export function createStandIns({ application, stage }: StandInsDeps) {
+  const { timers, now, askStandIn } = application;
+  /** Services for which the field may hold text, and where their pages were then. Null: nowhere yet. */
+  const begun = new Map<string, string | null>();
+  /** Their pages show something else by now, such as another chat. */
+  const astray = new Set<string>();
+  const pause = createTimerSlot(timers);
+  const longestWait = createTimerSlot(timers);
+  let handedOver: Promise<void> = Promise.resolve();
+  let noteAnswer = () => {};
+
+  const addressOf = (id: string) => {
+    const view = livingView(stage, id);
+    return view?.load.everLoaded ? view.page.url : null;
+  };
+
+  function begin(id: string) {
+    if (!begun.has(id)) begun.set(id, addressOf(id));
+  }
+
+  function forget(id: string) {
+    begun.delete(id);
+    astray.delete(id);
+  }
+
+  function findService(page: Page): string | null {
+    const owner = ownerOf(stage, page);
+    return owner?.kind === 'view' && begun.has(owner.view.id) ? owner.view.id : null;
+  }
+
+  function letPageCome() {
+    pause.cancel();
+    longestWait.cancel();
+    stage.writingFor = null;
+    stage.changed.emit();
+  }
+
+  const isPageThere = (id: string) => {
+    const view = livingView(stage, id);
+    return view !== null && comesOnScreen({ ...stage, writingFor: null }, view);
+  };
+
+  stage.changed.on(() => {
+    const id = stage.writingFor;
+    if (id !== null && !longestWait.isSet() && isPageThere(id)) longestWait.set(LONGEST_WAIT_MS, letPageCome);
+  });
+  // Its page is still there, and knows where it is.
+  stage.closing.on(({ id }) => id === stage.activeId && begin(id));
+
+  return Object.freeze({
+    /** The window's own page has the keyboard while the service is in front. */
+    begin,
+    forget,
+    /** Something may have been typed in the stead of this page. */
+    isNeeded: (page: Page) => findService(page) !== null,
+    /** The person types there: they use the service, and its page waits until they pause. */
+    noteWriting(id: string) {
+      application.onUserInput();
+      const view = livingView(stage, id);
+      if (view) {
+        view.input.gestureAt = now();
+        view.input.localAt = now();
+        view.lastUse.touch('key');
+      }
+      if (stage.writingFor !== id && isPageThere(id)) return; // told late
+      stage.writingFor = id;
+      pause.set(PAUSE_MS, letPageCome);
+    },
+    /** Whatever was begun for the chat that was open there must not go into another one. */
+    noteAstray(id: string) {
+      if (begun.has(id)) astray.add(id);
+    },
+    /** The window's page has lost the keyboard, so that nothing more is added to what it holds; what follows still waits. */
+    handOver(page: Page): Promise<void> {
+      const id = findService(page);
+      if (id === null) return handedOver;
+      handedOver = new Promise((done) => {
+        const cancel = timers.after(ANSWER_LIMIT_MS, done);
+        noteAnswer = () => {
+          cancel();
+          done();
+        };
+      });
+      askStandIn(id);
+      return handedOver;
+    },
+    /** What was typed, as the window's page has it. */
+    async write(id: string, text: string): Promise<WriteAnswer> {
+      const view = livingView(stage, id);
+      let answer: WriteAnswer = text === '' ? 'written' : 'later';
+      if (view?.page.isFocused && text !== '') {
+        view.input.gestureAt = now(); // the next command waits for a pause
+        const address = begun.get(id) ?? null;
+        const isSamePlace = () => !astray.has(id) && (address === null || address === view.page.url);
+        answer = await writeInto(view.page, text, isSamePlace);
+      }
+      if (answer !== 'later') forget(id);
+      noteAnswer();
+      return answer;
+    },
+  });
+}
