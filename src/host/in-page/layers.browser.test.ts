@@ -171,6 +171,19 @@ test('what was typed or clicked before the box was seen does not answer it', asy
   expect(answers).toEqual([{ button: 0, isChecked: false }]);
 });
 
+test('somebody who still writes, and does not look, answers no box', async () => {
+  let answer: unknown = 'none';
+  const asked = askBox({ id: 1, checkbox: null }).then((given) => {
+    answer = given;
+  });
+  await page.keyboard.type('we meet at five in the park ', { delay: 60 }); // for longer than a box waits by itself
+  expect(answer).toBe('none');
+  await takesPresses();
+  await page.keyboard.press('Enter');
+  await asked;
+  expect(answer).toMatchObject({ button: 0 });
+});
+
 test('the second press of a double click does not reach what lies under the button', async () => {
   await page.evaluate(() => {
     const below = document.body.appendChild(document.createElement('button'));

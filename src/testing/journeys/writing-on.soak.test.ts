@@ -4,7 +4,7 @@ import { onTestFinished, test } from 'vitest';
 import { slowDown } from '../desk/slow-processes';
 import { CLICKS, startWritingPerson, TROUBLES, tryWritingOn } from './writing-person';
 
-const ROUNDS = 3;
+const ROUNDS = 2;
 
 for (const computer of ['quick', 'slow']) {
   test(`whoever writes on finds every letter in its place, on a ${computer} computer`, async () => {

@@ -53,6 +53,12 @@ export function holdPressesFor(stillMs: number) {
     const noteTyping = () => {
       takesKeys = true;
     };
+    /** Somebody is still writing what was meant for a page, and does not look. */
+    function noteKey({ key }: KeyboardEvent) {
+      if (takesKeys || (key.length > 1 && key !== 'Enter')) return;
+      stopCounting();
+      countOnceVisible();
+    }
     /** Without a pointer: Enter in a field presses the form's button, too. */
     function holdClick(event: MouseEvent) {
       if (takesKeys || event.detail > 0 || !event.isTrusted) return;
@@ -60,12 +66,14 @@ export function holdPressesFor(stillMs: number) {
       event.stopPropagation();
     }
     box.addEventListener('input', noteTyping);
+    box.addEventListener('keydown', noteKey as EventListener, true);
     group.addEventListener('keydown', holdKey, true);
     group.addEventListener('click', holdClick, true);
     return () => {
       stopFollowing();
       stopCounting();
       box.removeEventListener('input', noteTyping);
+      box.removeEventListener('keydown', noteKey as EventListener, true);
       group.removeEventListener('keydown', holdKey, true);
       group.removeEventListener('click', holdClick, true);
     };

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import { createTestManager } from '../../../../testing/fixtures/test-manager';
+import { testService } from '../../../../testing/fixtures/test-views';
+import { createMemoryHost } from '../../../../testing/memory-host/memory-host';
+
+const wish = { type: 'unread.list', deadline: Number.MAX_SAFE_INTEGER, signal: new AbortController().signal };
+
+async function setup() {
+  const made = createTestManager(createMemoryHost(), { services: [testService('a')], typed: 'halo' });
+  await made.open('a');
+  made.drive('a').answerCode(() => true); // there is a field with a cursor
+  made.writeAnswers.length = 0;
+  return made;
+}
+type Made = Awaited<ReturnType<typeof setup>>;
+
+/** The assistant works in the page, and somebody writes meanwhile. Answers what gives it back. */
+async function takePage({ manager, timers }: Made) {
+  await timers.advanceAsync(10_000);
+  const giveBack = await manager.automation.acquireAutomation('a', wish);
+  manager.noteWriting('a');
+  return giveBack;
+}
+
+test('the page comes back in a pause of the writing, and after three seconds at the latest', async () => {
+  const made = await setup();
+  const { manager, timers, isShown, writeAnswers } = made;
+  (await takePage(made))();
+  await timers.advanceAsync(500);
+  expect(isShown('a')).toBe(false);
+  await timers.advanceAsync(500);
+  expect([isShown('a'), writeAnswers]).toEqual([true, ['written']]);
+
+  (await takePage(made))();
+  for (let typedMs = 0; typedMs < 2_800; typedMs += 200) {
+    manager.noteWriting('a');
+    await timers.advanceAsync(200);
+  }
+  expect(isShown('a')).toBe(false);
+  for (let letters = 0; letters < 3; letters++) {
+    manager.noteWriting('a');
+    await timers.advanceAsync(200);
+  }
+  expect(isShown('a')).toBe(true); // and stays, though the last letters are told late
+});
+
+const wanderings: Array<[string, (made: Made, giveBack: (isAstray?: boolean) => void) => unknown]> = [
+  ['the assistant could not open it again', (_, giveBack) => giveBack(true)],
+  [
+    'a notification leads to another one',
+    ({ manager }, giveBack) => {
+      manager.deliverNotificationClick('a', 'message-1');
+      giveBack();
+    },
+  ],
+  [
+    'the page shows another address',
+    async ({ drive, settle }, giveBack) => {
+      drive('a').navigate('https://chat.example/other');
+      await settle();
+      giveBack();
+    },
+  ],
+];
+for (const [name, wander] of wanderings) {
+  test(`the text goes into no other chat than the one for which it was begun: ${name}`, async () => {
+    const made = await setup();
+    await wander(made, await takePage(made));
+    await made.timers.advanceAsync(1_000);
+    expect(made.writeAnswers).toEqual(['no_field']);
+  });
+}
