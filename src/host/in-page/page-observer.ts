@@ -146,7 +146,12 @@ function observeFocus(listen: Listen, tell: ObserverDeps['tell']) {
       if (hasCursor && document.activeElement === document.body) field = null;
       return hasCursor;
     },
-    bring: () => (field ? field.focus({ preventScroll: true }) : window.focus()),
+    bring() {
+      if (field) return field.focus({ preventScroll: true });
+      window.focus();
+      // An editable page has a cursor only once its body has the focus, which `activeElement` does not tell.
+      if (document.body?.isContentEditable) document.body.focus({ preventScroll: true });
+    },
   };
 }
 

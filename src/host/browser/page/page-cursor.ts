@@ -84,8 +84,10 @@ export function createPageCursor({ frames, messages, isOwner }: PageCursorDeps) 
     noteInput: (input: InputType, frameId: string) => note({ type: 'input', input, frameId }),
     forget: () => note({ type: 'chosen' }),
     noteLeave: () => note({ type: 'leftUnnoticed' }),
-    /** To where it was when the person left the page, or where the page has put it before they first came. */
-    bringBack: () => inTime((async () => bringTo(place.left ?? (await frames.findFocused())))()),
+    /** The frame into which the page has put the cursor itself, before anybody came. To be asked before the page gets the focus. */
+    findFirst: () => (place === NO_PLACE ? frames.findFocused() : Promise.resolve(null)),
+    /** To where it was when the person left the page. */
+    bringBack: (first: string | null) => inTime(bringTo(place.left ?? first)),
     /** Before a loan of the keyboard, in the page that lends it and in the one that borrows it. */
     keep: () => inTime(keep()),
     /** In the page that borrows it. */

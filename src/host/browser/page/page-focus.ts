@@ -97,10 +97,14 @@ export function createPageFocus({ page, frames, cursor, main, shell, tracker, lo
       const wasDeaf = pretences.size > 0;
       latestMove = new Promise((done) => {
         const move = async () => {
-          const moved = shell.call('focusView', page().id).then(cursor.bringBack);
+          const moved = async () => {
+            const first = await cursor.findFirst();
+            await shell.call('focusView', page().id);
+            await cursor.bringBack(first);
+          };
           await waitAtMost(
             ARRIVAL_LIMIT_MS,
-            moved.catch(() => {}),
+            moved().catch(() => {}),
           );
           done(null);
         };

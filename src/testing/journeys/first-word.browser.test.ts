@@ -1,0 +1,34 @@
+// Many editors lie in a frame, and put the cursor there themselves: the first word on the first visit stands in them.
+import { setTimeout as pause } from 'node:timers/promises';
+import { expect, onTestFinished, test } from 'vitest';
+import { startApplication } from '../desk/application';
+import { until } from '../desk/private-desktop';
+import { startTellingSite, telling } from '../desk/telling-site';
+
+const EDITOR = `<!doctype html><body contenteditable id="text" style="height:90vh"></body><script>
+  setTimeout(() => text.focus(), 300);
+  ${telling('{ text: text.innerText }')}
+</script>`;
+const AROUND = `<!doctype html><title>Notes</title><input><iframe style="width:90vw;height:80vh"></iframe><script>
+  const { origin, pathname } = location;
+  document.querySelector('iframe').src = origin.replace('127.0.0.1', 'localhost') + '/editor-of-' + pathname.slice(1);
+</script>`;
+/** The second one has loaded by then, unseen. */
+const BEFORE_VISIT_MS = 3_000;
+
+test('the first word stands in a frame of another site, in which the page has put the cursor', async () => {
+  const site = await startTellingSite<{ text: string }>(({ url }, response) =>
+    response.end(url?.startsWith('/editor') ? EDITOR : AROUND),
+  );
+  onTestFinished(site.stop);
+  const app = await startApplication({ isAttached: false, services: site.services('notes', 'letters') });
+  onTestFinished(app.stop);
+  const textOf = (service: string) => site.told.get(`editor-of-${service}`)?.text;
+
+  await until(() => textOf('notes') === '' && textOf('letters') === '', 'both editors', 60_000);
+  await pause(BEFORE_VISIT_MS);
+  await app.xdotool('type', '--delay', 40, 'halo');
+  await expect.poll(() => textOf('notes'), { timeout: 10_000 }).toBe('halo');
+  await app.xdotool('key', '--delay', 40, 'ctrl+2', 'type', '--delay', 40, 'dunia');
+  await expect.poll(() => textOf('letters'), { timeout: 10_000 }).toBe('dunia');
+}, 120_000);
