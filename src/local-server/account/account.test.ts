@@ -98,12 +98,6 @@ test('who signs up before the first sign-in is the owner, also after one that wa
   expect(rig.server.accounts.list()).toHaveLength(2);
 });
 
-test('who has signed out without a password signs up, and is the owner again', async () => {
-  rig.server.logins.end((await signInUnasked()).json.desktop_client_id, 'logout');
-  const sari = await signUp('sari@example.org');
-  expect(rig.server.owner.get()).toEqual(sari);
-});
-
 test('a new server makes the same account again, unless it was deleted', async () => {
   const { account } = (await signInUnasked()).json;
   await rig.stop();
@@ -140,6 +134,12 @@ test('data of another account may go on with the owner, unless somebody here has
     false,
   ]);
   expect(await mayAdopt(other, unknown)).toBe(false);
+
+  rig.server.logins.end(owner.desktop_client_id, 'logout'); // without a password they cannot come back
+  const next = await signIn(rig.server, (await signUp('sari@example.org')).id, OWN_INSTALL);
+  expect(await mayAdopt(next, unknown)).toBe(true);
+  rig.server.accounts.setPasswordHash(owner.account.id, 'a hash');
+  expect(await mayAdopt(next, unknown)).toBe(false);
 });
 
 test('an owner without a password whose desktop has forgotten its login comes back, but nobody after a sign-out', async () => {

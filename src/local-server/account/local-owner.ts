@@ -26,7 +26,7 @@ type Owner = { accountId: string; hasSignedIn: boolean; userCode: string; instal
 
 /**
  * How the owner's account stands: nobody has used it yet; it is in use, but without a password; it has one; or it has
- * none and was signed out of, so that nobody gets in again.
+ * none and was signed out of, so that only a link in the terminal leads into it again.
  */
 type Standing = 'none' | 'unused' | 'open' | 'guarded' | 'lost';
 
@@ -90,8 +90,8 @@ export function createLocalOwner({ database, onError }: Frame, deps: LocalOwnerD
     /** Whoever signs up before the first sign-in, as the user who runs this server, is the owner. */
     signUp(profile: NewAccount & { passwordHash: string }, user: string): Account {
       const now = standing();
-      if (user !== ownUser || now === 'guarded' || now === 'open') return accounts.create(profile);
-      if (now !== 'unused') return create(profile);
+      if (user === ownUser && now === 'none') return create(profile);
+      if (user !== ownUser || now !== 'unused') return accounts.create(profile);
       const { id } = get()!; // a first sign-in that was cancelled has made it
       accounts.change(id, profile);
       accounts.setPasswordHash(id, profile.passwordHash);
@@ -109,13 +109,14 @@ export function createLocalOwner({ database, onError }: Frame, deps: LocalOwnerD
       arrived.emit(account);
     },
     /**
-     * Whether the application's data, which belongs to another account, may go on with this one: only the owner's, and
-     * only when nobody here has ever had that account. It is named by a digest of its id.
+     * Whether the application's data, which belongs to another account, may go on with this one: with the owner's, or
+     * with what the owner has made since they lost it, and only when nobody here has ever had that other account. It is
+     * named by a digest of its id.
      */
     mayAdopt(account: Account, caller: DesktopCaller, dataOwner: string) {
       const known = [...accounts.list().map(({ id }) => id), ...logins.accountIds()];
       const isKnown = known.some((id) => digestOf(`${OWNER_DIGEST_DOMAIN}\n${id}`) === dataOwner);
-      return isOwn(caller) && get()?.id === account.id && !isKnown;
+      return isOwn(caller) && (get()?.id === account.id || standing() === 'lost') && !isKnown;
     },
     wasApprovedUnasked: (userCode: string) => read()?.userCode === userCode,
     onArrived: arrived.on,
