@@ -26,7 +26,7 @@ type Owner = { accountId: string; hasSignedIn: boolean; userCode: string; instal
 
 /**
  * How the owner's account stands: nobody has used it yet; it is in use, but without a password; it has one; or it has
- * none and was signed out of, so that only a link in the terminal leads into it again.
+ * none and was signed out of here, so that only a browser which is still signed in lets them back.
  */
 type Standing = 'none' | 'unused' | 'open' | 'guarded' | 'lost';
 
@@ -46,8 +46,10 @@ export function createLocalOwner({ database, onError }: Frame, deps: LocalOwnerD
   if (earlier && !earlier.installId) write({ ...earlier, installId: ownInstallId() }); // of a server that did not note it
 
   /** Without a keyring a desktop forgets its login at each end, and the server still has it. */
-  const loginsHere = (accountId: string) =>
-    logins.list(accountId).filter(({ installId }) => [ownInstallId(), read()?.installId].includes(installId));
+  function loginsHere(accountId: string) {
+    const here = [ownInstallId(), read()?.installId];
+    return logins.list(accountId).filter(({ installId }) => here.includes(installId));
+  }
 
   function standing(): Standing {
     const account = get();
