@@ -37,7 +37,7 @@ export function startAccountService(
   const reports = createDesktopReports(frame);
 
   serveSignIn(routes, { clock, origin, logins, deviceCodes, owner });
-  serveDesktop(routes, { clock, accounts, logins, configuration, handoffs, reports, team, ...desktopFacts });
+  serveDesktop(routes, { clock, accounts, logins, configuration, handoffs, owner, reports, team, ...desktopFacts });
   serveConfiguration(routes, { clock, configuration, logins });
   return Object.freeze({ accounts, logins, deviceCodes, owner, handoffs, configuration, reports });
 }

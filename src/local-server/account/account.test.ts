@@ -1,13 +1,26 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { beginSignIn, bringDesktop, call, signIn, type Wire } from '../../testing/fixtures/scripted-desktop';
+import { ownerDigest } from '../../main/online/owner/owner-file';
+import {
+  beginSignIn,
+  bringDesktop,
+  CLIENT,
+  call,
+  claimCode,
+  signIn,
+  type Wire,
+} from '../../testing/fixtures/scripted-desktop';
+import { canBeSecondUser, runAsSecondUser } from '../../testing/fixtures/second-user';
 import { startTestServer, type TestServer } from '../../testing/fixtures/test-server';
 import { HOUR_MS, MINUTE_MS } from '../frame/clock';
 
 const OWN_INSTALL = randomUUID();
+let ownInstall: string;
 let rig: TestServer;
+const start = () => startTestServer({ ownInstallId: () => ownInstall });
 beforeEach(async () => {
-  rig = await startTestServer({ ownInstallId: () => OWN_INSTALL });
+  ownInstall = OWN_INSTALL;
+  rig = await start();
 });
 afterEach(async () => {
   await rig.stop();
@@ -53,8 +66,83 @@ test('the first sign-in of its own installation is approved unasked, and no othe
   expect((await pollOf()).code).toBe('authorization_pending');
 });
 
+const signInUnasked = async () => (await beginSignIn(rig.origin, ownInstall)).poll();
+const signUp = async (email: string) => {
+  const body = { email, name: 'Sari', locale: 'id', password: 'correct horse battery' };
+  expect((await call(rig.origin, '/web/sign-up', { body })).status).toBe(200);
+  return rig.server.accounts.findByEmail(email)!;
+};
+
+test.skipIf(!canBeSecondUser)('another user who knows the id of the installation is not let in', async () => {
+  const body = JSON.stringify({ install_id: OWN_INSTALL, client: CLIENT });
+  const sneakIn = `const ask = async (path, body) =>
+      (await fetch('${rig.origin}/v1/device-auth' + path, { method: 'POST', body })).json();
+    const { device_code } = await ask('', '${body}');
+    console.log((await ask('/token', JSON.stringify({ device_code, install_id: '${OWN_INSTALL}' }))).error?.code);`;
+  expect(await runAsSecondUser(sneakIn)).toBe('authorization_pending');
+  expect(rig.server.owner.get()).toBeNull();
+  expect((await signInUnasked()).status).toBe(200);
+  expect(await runAsSecondUser(sneakIn)).toBe('authorization_pending');
+  expect((await signInUnasked()).status).toBe(200);
+});
+
+test('who signs up before the first sign-in is the owner, also after one that was cancelled', async () => {
+  await beginSignIn(rig.origin, OWN_INSTALL); // cancelled before its first poll
+  const sari = await signUp('sari@example.org');
+  const { user_code: code, poll } = await beginSignIn(rig.origin, OWN_INSTALL);
+  expect((await poll()).code).toBe('authorization_pending'); // their password guards the account already
+  rig.server.deviceCodes.approve(code, sari.id);
+  expect((await poll()).json.account).toEqual(sari);
+  await signUp('budi@example.org');
+  expect(rig.server.owner.get()).toEqual(sari);
+  expect(rig.server.accounts.list()).toHaveLength(2);
+});
+
+test('a new server makes the same account again, unless it was deleted', async () => {
+  const { account } = (await signInUnasked()).json;
+  await rig.stop();
+  rig = await start();
+  expect(await signUp('sari@example.org')).toMatchObject({ id: account.id });
+  expect(account.id).not.toBe(OWN_INSTALL);
+  await signIn(rig.server, account.id, OWN_INSTALL);
+  rig.server.accounts.remove(account.id);
+  expect((await signInUnasked()).json.account.id).not.toBe(account.id);
+});
+
+test('when the application has lost its folder, its owner comes back, as one computer', async () => {
+  const { account } = (await signInUnasked()).json;
+  ownInstall = randomUUID();
+  expect((await signInUnasked()).json.account).toEqual(account);
+  expect(rig.server.logins.list(account.id)).toMatchObject([{ installId: ownInstall, name: 'Desk' }]);
+});
+
+test('data of another account may go on with the owner, unless somebody here has or had that account', async () => {
+  const { json: owner } = await signInUnasked();
+  const [present, deleted] = ['a', 'b'].map((name) =>
+    rig.server.accounts.create({ email: `${name}@example.org`, name }),
+  );
+  const other = await signIn(rig.server, present!.id);
+  await signIn(rig.server, deleted!.id);
+  rig.server.accounts.remove(deleted!.id);
+  const mayAdopt = async ({ access_token: token }: Wire, id: string) =>
+    (await call(rig.origin, '/v1/desktop/data-adoption', { token, body: { data_owner: ownerDigest(id) } })).json
+      .allowed;
+  const unknown = randomUUID();
+  expect(await Promise.all([unknown, present!.id, deleted!.id].map((id) => mayAdopt(owner, id)))).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  expect(await mayAdopt(other, unknown)).toBe(false);
+
+  rig.server.logins.end(owner.desktop_client_id, 'logout'); // without a password they cannot come back
+  const next = await signIn(rig.server, (await signUp('sari@example.org')).id, OWN_INSTALL);
+  expect(await mayAdopt(next, unknown)).toBe(true);
+  rig.server.accounts.setPasswordHash(owner.account.id, 'a hash');
+  expect(await mayAdopt(next, unknown)).toBe(false);
+});
+
 test('an owner without a password whose desktop has forgotten its login comes back, but nobody after a sign-out', async () => {
-  const signInUnasked = async () => (await beginSignIn(rig.origin, OWN_INSTALL)).poll();
   const { account } = (await signInUnasked()).json;
   const { json: second } = await signInUnasked();
   expect(second.account).toEqual(account);
@@ -72,6 +160,16 @@ test('its first sign-in belongs to the owner, whoever has signed up before, and 
   const { user_code: code, poll } = await beginSignIn(rig.origin, OWN_INSTALL);
   expect(rig.server.deviceCodes.approve(code, stranger.id)).toBe(false);
   expect((await poll()).json.account).toMatchObject({ id: rig.server.owner.get()!.id, email: 'owner2@localhost' });
+});
+
+test('computers of one name get numbers, also one that is paired by a typed code', async () => {
+  const { id } = rig.account();
+  const desktops = [await bringDesktop(rig.server, id), await bringDesktop(rig.server, id)];
+  expect(desktops.map(({ device }) => device.name)).toEqual(['Desk', 'Desk (2)']);
+  const { json: typed } = await claimCode(rig.origin, rig.server.hub.pairing.makeCode(id, { name: 'Desk' }).code);
+  expect(typed.name).toBe('Desk (3)');
+  const again = await signIn(rig.server, id, desktops[1]!.login.installId);
+  expect((await me(again.access_token)).json.desktop_client.name).toBe('Desk (2)');
 });
 
 test('a refresh token works once, also across a restart, and its reuse does not end the login', async () => {

@@ -7,11 +7,12 @@ import { userOf } from '../frame/caller';
 import { type Clock, isoTime } from '../frame/clock';
 import type { Routes } from '../frame/front-door';
 import { readBody } from '../frame/request-body';
-import { ServiceName, Uuid } from '../frame/rules';
+import { matching, ServiceName, Uuid } from '../frame/rules';
 import type { Accounts } from './accounts';
 import type { Configuration } from './configuration';
 import { ConsentRule, type DesktopReports, DiagnosticsRule } from './desktop-reports';
 import type { Handoffs } from './handoffs';
+import type { LocalOwner } from './local-owner';
 import type { Logins } from './logins';
 
 /** What team access adds to an account. `admit` throws for somebody who is not in the team. */
@@ -25,6 +26,7 @@ export type DesktopRoutesDeps = {
   logins: Pick<Logins, 'authenticate'>;
   configuration: Pick<Configuration, 'read' | 'versionsFor'>;
   handoffs: Pick<Handoffs, 'make'>;
+  owner: Pick<LocalOwner, 'mayAdopt'>;
   reports: DesktopReports;
   transferFactsOf: (loginId: string) => object;
   hubDeviceIdOf: (loginId: string) => string | null;
@@ -41,10 +43,11 @@ const Handoff = v.variant('target', [
     account: ServiceName,
   }),
 ]);
+const Adoption = v.object({ data_owner: matching(/^[\w-]{43}$/) });
 const MAX_DIAGNOSTICS_BYTES = 262_144;
 
 export function serveDesktop(routes: Routes, deps: DesktopRoutesDeps) {
-  const { clock, accounts, logins, configuration, handoffs, reports, hubDeviceIdOf, team } = deps;
+  const { clock, accounts, logins, configuration, handoffs, owner, reports, hubDeviceIdOf, team } = deps;
 
   routes.get('/v1/desktop/me', (call) => {
     const { login, account } = logins.authenticate(call.req.header('Authorization'));
@@ -70,6 +73,13 @@ export function serveDesktop(routes: Routes, deps: DesktopRoutesDeps) {
     const path = 'team_id' in wish ? teamPanelPath(wish) : PORTAL_PATHS[wish.target];
     const { url, expiresAt } = handoffs.make(account.id, path, { user: await userOf(call) });
     return call.json({ url, expires_at: isoTime(expiresAt) });
+  });
+
+  routes.post('/v1/desktop/data-adoption', async (call) => {
+    const { login, account } = logins.authenticate(call.req.header('Authorization'));
+    const { data_owner: dataOwner } = await readBody(call, Adoption);
+    const caller = { user: await userOf(call), installId: login.installId };
+    return call.json({ allowed: owner.mayAdopt(account, caller, dataOwner) });
   });
 
   routes.post('/v1/desktop/consents', async (call) => {

@@ -8,6 +8,7 @@ import type { Frame } from '../frame/frame';
 import { Refusal, tokenRefused } from '../frame/refusal';
 import { bearerOf, digestOf, newSecret } from '../frame/secrets';
 import type { Accounts } from './accounts';
+import { distinctName } from './distinct-name';
 
 export type Computer = { installId: string; name: string; platform: string; appVersion: string };
 export type Login = Computer & {
@@ -38,6 +39,10 @@ export function createLogins({ database, clock, onError }: Frame, accounts: Pick
     `ALTER TABLE logins ADD COLUMN parentId TEXT;
     ALTER TABLE logins ADD COLUMN spentDigest TEXT;
     ALTER TABLE logins ADD COLUMN isClaimed INTEGER NOT NULL DEFAULT 1`,
+    // Those of one name, from before they got numbers.
+    `UPDATE logins SET name = name || ' (' || number || ')'
+      FROM (SELECT id AS same, row_number() OVER (PARTITION BY accountId, name ORDER BY rowid) AS number FROM logins WHERE endReason IS NULL)
+      WHERE id = same AND number > 1`,
   ]);
   const ended = createEvent<{ login: Login; reason: LoginEnd }>(onError);
 
@@ -107,16 +112,28 @@ export function createLogins({ database, clock, onError }: Frame, accounts: Pick
     get: (id: string) => database.get<Login>(`${SELECT} AND parentId IS NULL AND id = ?`, id),
     list: (accountId: string) => listAll(accountId).filter(({ parentId }) => parentId === null),
     listAll,
+    /** Whoever was signed in within the last year, also with an account that is gone. */
+    accountIds: () =>
+      database.all<{ accountId: string }>('SELECT DISTINCT accountId FROM logins').map(({ accountId }) => accountId),
     /** All for the chat alone that a desktop's own login has brought. */
     listUnder: (parentId: string) => database.all<Login>(`${SELECT} AND parentId = ?`, parentId),
     /** Answers the tokens as the desktop gets them. An earlier login of that computer to this account ends. */
     begin(accountId: string, { installId, name, platform, appVersion }: Computer, parentId: string | null = null) {
       for (const earlier of listAll(accountId)) if (earlier.installId === installId) end(earlier.id, 'replaced');
-      const computer = { installId, name, platform, appVersion };
+      const taken = listAll(accountId).map((other) => other.name);
+      const computer = { installId, name: distinctName(name, taken), platform, appVersion };
       const login = { id: randomUUID(), accountId, ...computer, createdAt: clock.now(), parentId };
       database.insert('logins', { ...login, isClaimed: parentId === null ? 1 : 0 });
       if (parentId !== null) endUnlessClaimed(login);
       return issueTokens(login);
+    },
+    /** The same computer has signed in under the id of a new installation: it keeps its name. */
+    replace(id: string, installId: string) {
+      const earlier = find(id);
+      if (!earlier) return;
+      end(id, 'replaced');
+      const sql = 'UPDATE logins SET name = ? WHERE accountId = ? AND installId = ? AND endReason IS NULL';
+      database.run(sql, earlier.name, earlier.accountId, installId);
     },
     refresh(refreshToken: string, installId: string, appVersion?: string) {
       const found = database.get<Login & { endReason: LoginEnd | null }>(

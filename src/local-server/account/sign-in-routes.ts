@@ -50,17 +50,19 @@ export function serveSignIn(routes: Routes, { clock, origin, logins, deviceCodes
 
   routes.post('/v1/device-auth', async (call) => {
     const { install_id: installId, client } = await readBody(call, Start);
-    starts.count(await userOf(call));
+    const user = await userOf(call);
+    starts.count(user);
     const { name, platform, app_version: appVersion } = client;
     const code = deviceCodes.begin({ installId, name, platform, appVersion });
-    owner.consider(code.userCode, installId);
+    owner.consider(code.userCode, { user, installId });
     return call.json(describeCode(code, origin));
   });
 
   routes.post('/v1/device-auth/token', async (call) => {
     const body = await readBody(call, Poll);
+    const user = await userOf(call);
     const tokens = deviceCodes.redeem(body.device_code, body.install_id);
-    owner.signedIn(tokens.account);
+    owner.signedIn(tokens.account, { user, installId: body.install_id });
     return call.json(tokens);
   });
 

@@ -1,6 +1,7 @@
 // The desktops that the hub knows, each by a token of its own.
 import { createEvent } from '../../shared/base/event';
 import type { Accounts } from '../account/accounts';
+import { distinctName } from '../account/distinct-name';
 import type { LoginEnd, Logins } from '../account/logins';
 import type { Frame } from '../frame/frame';
 import { digestOf } from '../frame/secrets';
@@ -17,6 +18,10 @@ export function createDevices({ database, onError }: Frame, { accounts, logins }
     `CREATE TABLE devices (
       id TEXT PRIMARY KEY, accountId TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, loginId TEXT UNIQUE,
       name TEXT NOT NULL, pairedAt INTEGER NOT NULL, tokenDigest TEXT NOT NULL UNIQUE)`,
+    // Those of one name, from before they got numbers.
+    `UPDATE devices SET name = name || ' (' || number || ')'
+      FROM (SELECT id AS same, row_number() OVER (PARTITION BY accountId, name ORDER BY rowid) AS number FROM devices)
+      WHERE id = same AND number > 1`,
   ]);
   const forgotten = createEvent<{ device: Device; reason: LoginEnd }>(onError);
 
@@ -48,7 +53,8 @@ export function createDevices({ database, onError }: Frame, { accounts, logins }
     withToken: (token: string) => database.get<Device>(`${SELECT} WHERE tokenDigest = ?`, digestOf(token)),
     add(device: Device, token: string) {
       if (device.loginId) forgetDeviceOf(device.loginId, 'replaced');
-      database.insert('devices', { ...device, tokenDigest: digestOf(token) });
+      const taken = list(device.accountId).map(({ name }) => name);
+      database.insert('devices', { ...device, name: distinctName(device.name, taken), tokenDigest: digestOf(token) });
     },
     /** Only the device. A desktop that is still signed in pairs again at once. */
     forget,

@@ -73,7 +73,7 @@ export function createPairing({ database, clock }: Frame, { accounts, logins, de
     return {
       device_id: device.id,
       token,
-      name,
+      name: device.name,
       user_ref: accounts.get(accountId)?.email,
       ...(loginId && { account_id: accountId, desktop_client_id: loginId }),
     };

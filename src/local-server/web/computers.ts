@@ -12,7 +12,8 @@ export function listComputers({ logins, hub }: ComputersDeps, accountId: string)
     inventory: hub.inventories.of(deviceId ?? ''),
   });
   const signedIn = logins.list(accountId).map(({ id, name, createdAt }) => {
-    return { id, name, since: createdAt, isSignedIn: true, ...atHub(hub.devices.ofLogin(id)?.id ?? null) };
+    const device = hub.devices.ofLogin(id);
+    return { id, name: device?.name ?? name, since: createdAt, isSignedIn: true, ...atHub(device?.id ?? null) };
   });
   const pairedByCode = hub.devices
     .list(accountId)

@@ -157,7 +157,7 @@ export const REQUESTS_BY_FEATURE = {
     always: ['diagnostics:status'],
     unlocked: ['diagnostics:setEnabled', 'diagnostics:exportReport', 'diagnostics:openLogs'],
   },
-  owner: { always: ['owner:status'], unlocked: ['owner:resolve'] },
+  owner: { always: ['owner:status'], unlocked: ['owner:mayAdopt', 'owner:resolve'] },
   screenShare: { always: ['screenShare:status', 'screenShare:stop'], unlocked: [] },
   calls: { always: ['calls:status'], unlocked: ['calls:open'] },
   media: {

@@ -76,7 +76,7 @@ test('pairs through a proxy, keeps the token sealed, and tells each end of the l
   await press('Take over here');
   await isConnected();
   rig.server.hub.devices.remove((await rig.link()).device.id);
-  await shows(/revoked/);
+  await shows(/was removed from your Halvana account/);
   await sheet().getByLabel('Pairing code').waitFor();
   expect(rig.faults).toEqual([]);
 });

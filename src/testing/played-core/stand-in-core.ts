@@ -283,6 +283,7 @@ export function createStandInCore(scene: Scene) {
     'window:isMaximized': () => false,
     'account:status': () => SIGNED_IN,
     'owner:status': () => ({ state: 'ok', hint: null }),
+    'owner:mayAdopt': () => true,
     'team:status': () => ({ available: false }),
   };
 

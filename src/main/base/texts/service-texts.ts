@@ -169,8 +169,8 @@ export const serviceTexts = {
   },
   'ai.notify.readNoTarget': { id: '{who} membaca percakapan {service}', en: '{who} read a {service} conversation' },
   'ai.notify.revoked': {
-    id: 'Perangkat ini dicabut dari server AI. Pasangkan ulang untuk melanjutkan.',
-    en: 'This device was revoked by the AI server. Pair it again to continue.',
+    id: 'Komputer ini dikeluarkan dari akun Halvana Anda. Buka Halvana untuk melanjutkan.',
+    en: 'This computer was removed from your Halvana account. Open Halvana to continue.',
   },
   'ai.notify.replaced': {
     id: 'Kendali AI dipindahkan ke jendela atau komputer lain.',

@@ -248,6 +248,10 @@ export function createAccount(deps: AccountDeps) {
     desktopMe,
     onDesktopMe: desktopMeFetched.on,
     refreshMeSoon: (maxDelayMs: number) => data.softMe('announce', maxDelayMs, TIMING.announceMeMinGapMs),
+    async mayAdoptDataOf(dataOwner) {
+      const answer = await tokens.withAuth((token) => context.api.dataAdoption(token, dataOwner));
+      return answer.ok && answer.data.allowed;
+    },
     readAgain: () => data.fetchMe('manual'),
     openPortal: portal.openPortal,
     missingPassword: portal.missingPassword,
@@ -291,6 +295,7 @@ export function createAccount(deps: AccountDeps) {
     fetchMe: data.fetchMe,
     /** Once the keyring has answered, and before anything asks whether somebody is signed in. */
     load() {
+      installId(); // the local server goes by it when somebody signs up there first
       sessions.loadStored();
       publish();
     },

@@ -43,6 +43,8 @@ export type AccountService = Omit<Answering<'account'>, 'status'> & {
   versionUnsupported(): boolean;
   desktopMe(): DesktopMeInfo | null;
   onDesktopMe(listener: Listener<DesktopMeInfo>): Unsubscribe;
+  /** Whether the data of another account, named by its digest, may go on with this one. No, while nobody can tell. */
+  mayAdoptDataOf(dataOwner: string): Promise<boolean>;
   /** Fetches the account's data at some moment within that time. */
   refreshMeSoon(maxDelayMs: number): void;
   /** Reads the account's data now. */

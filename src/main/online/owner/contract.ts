@@ -9,6 +9,8 @@ export type OwnerGate = {
   hint(): string | null;
   /** An account has signed in, and it is not yet known whether the data is its own. */
   awaitingEvaluation(): boolean;
+  /** Whether the choice to adopt the data is open: the server says that it can be nobody else's. */
+  mayAdopt(): Promise<boolean>;
   resolve(choice: OwnerChoice): Promise<void>;
   onChange(listener: () => void): Unsubscribe;
 };

@@ -1,8 +1,10 @@
+import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { startTestAccount } from '../../../testing/fixtures/test-account';
 import { ownerBlocks } from './contract';
+import { createOwnerFile, ownerOf } from './owner-file';
 
 /** The owner has signed out and left the data; somebody else signs in. */
 async function secondAccount() {
@@ -23,6 +25,28 @@ test('another account is held, also after a restart, and leaves the data to its 
   await desk.owner.resolve('signout');
   await desk.signIn();
   expect([desk.owner.state(), desk.world.services.length]).toEqual(['ok', 1]);
+});
+
+test('data that came from another computer goes on with the owner, and nothing is deleted', async () => {
+  const desk = await startTestAccount({ isOwners: true });
+  await desk.signIn();
+  const bring = async (id: string) => {
+    createOwnerFile(desk.userData, Date.now).write(ownerOf({ id, email: 'sari@example.org' }));
+    await desk.restart();
+    expect([desk.owner.state(), desk.owner.hint()]).toEqual(['mismatch', 's•••@example.org']);
+  };
+  await bring(desk.rig.account().id); // which somebody has here
+  expect(await desk.owner.mayAdopt()).toBe(false);
+  await expect(desk.owner.resolve('adopt')).rejects.toMatchObject({ code: 'forbidden' });
+
+  await bring(randomUUID());
+  desk.world.isOnline = false;
+  expect(await desk.owner.mayAdopt()).toBe(false);
+  desk.world.isOnline = true;
+  expect(await desk.owner.mayAdopt()).toBe(true);
+  await desk.owner.resolve('adopt');
+  await desk.restart();
+  expect([desk.owner.state(), desk.owner.hint(), desk.world.services.length]).toEqual(['ok', 'o•••@localhost', 1]);
 });
 
 test('only a whole wipe makes it the owner, and never while a service is locked', async () => {

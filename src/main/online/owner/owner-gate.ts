@@ -1,5 +1,5 @@
 // A computer can be shared, and its data belongs to the account that made it. When another one signs in, everything is
-// held until the person signs out again or wipes the data.
+// held until the person signs out again, wipes the data, or adopts what nobody else can own.
 import { attempt } from '../../../shared/base/attempt';
 import { CoreError } from '../../../shared/base/core-error';
 import { createEvent } from '../../../shared/base/event';
@@ -14,7 +14,7 @@ import { ownerText } from './owner-texts';
 
 export type OwnerGateDeps = {
   userData: string;
-  account: () => Pick<AccountService, 'signedInAs' | 'logout'>;
+  account: () => Pick<AccountService, 'signedInAs' | 'mayAdoptDataOf' | 'logout'>;
   /** Services, chats, or what a wipe could not remove. */
   hasData: () => boolean;
   /** Storage of a service that is not in the list, and does not wait to be swept. */
@@ -114,10 +114,21 @@ export function createOwnerGate(deps: OwnerGateDeps) {
     }
   }
 
+  async function mayAdopt() {
+    const stored = file.read();
+    return status.state === 'mismatch' && stored.status === 'ok' && account().mayAdoptDataOf(stored.owner);
+  }
+
+  async function adoptFor(target: AccountSummary) {
+    if (!(await mayAdopt())) throw new CoreError('forbidden', ownerText(lang(), 'adoptRefused'));
+    if (account().signedInAs()?.id === target.id) set(target.id, adopt(ownerOf(target), 'choice'));
+  }
+
   async function resolve(choice: OwnerChoice) {
     const target = account().signedInAs();
     if (status.state !== 'mismatch' || !target) return;
     if (choice === 'wipe') return wipeFor(target);
+    if (choice === 'adopt') return adoptFor(target);
     await account().logout({ clearLocalData: false });
     log.info('pemilik data lokal: akun baru memilih keluar');
   }
@@ -126,6 +137,7 @@ export function createOwnerGate(deps: OwnerGateDeps) {
     state: () => status.state,
     hint: () => status.hint,
     awaitingEvaluation: () => yesInDoubt(() => (account().signedInAs()?.id ?? evaluatedId) !== evaluatedId),
+    mayAdopt,
     resolve(choice: OwnerChoice) {
       const done = queue.then(() => resolve(choice));
       queue = done.catch(() => {});

@@ -2,6 +2,10 @@
 import { createLookup } from '../../base/texts/text-lookup';
 
 export const ownerText = createLookup({
+  adoptRefused: {
+    id: 'Belum pasti bahwa data ini bukan milik orang lain. Coba lagi, atau pilih Keluar.',
+    en: 'It is not certain that this data is nobody else’s. Try again, or choose Sign out.',
+  },
   wipeIncomplete: {
     id: 'Sebagian data di PC ini belum terhapus. Coba lagi; bila tetap gagal, mulai ulang aplikasi.',
     en: 'Some data on this PC could not be removed. Try again; if it keeps failing, restart the app.',

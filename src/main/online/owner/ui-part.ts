@@ -8,6 +8,7 @@ export function ownerUiPart(owner: OwnerGate): UiPartsOf<'owner'> {
     owner: {
       requests: {
         'owner:status': status,
+        'owner:mayAdopt': owner.mayAdopt,
         async 'owner:resolve'(choice) {
           await owner.resolve(choice);
           return status();

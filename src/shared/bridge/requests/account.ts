@@ -11,7 +11,7 @@ import {
   type BackupOpenResult,
 } from '../../online/backup';
 import type { HubStatus, PairResult } from '../../online/hub-status';
-import type { OwnerStatus } from '../../online/owner-status';
+import { OWNER_CHOICES, type OwnerStatus } from '../../online/owner-status';
 import type { SyncCreateResult, SyncJoinResult, SyncStatus } from '../../online/sync-status';
 import { LockSecretSchema, noArguments, oneBoolean, type RequestArguments, text, trimmedText } from './argument-rules';
 
@@ -39,7 +39,8 @@ export const accountArguments = {
   'account:setWebControl': oneBoolean,
 
   'owner:status': noArguments,
-  'owner:resolve': v.strictTuple([v.picklist(['wipe', 'signout'])]),
+  'owner:mayAdopt': noArguments,
+  'owner:resolve': v.strictTuple([v.picklist(OWNER_CHOICES)]),
 
   'hub:status': noArguments,
   'hub:unpair': noArguments,
@@ -84,6 +85,7 @@ export type AccountAnswers = {
   'account:setWebControl': WebControlState;
 
   'owner:status': OwnerStatus;
+  'owner:mayAdopt': boolean;
   'owner:resolve': OwnerStatus;
 
   'hub:status': HubStatus;

@@ -65,6 +65,16 @@ test('a removal that fails says why', async () => {
   assert.match(screenText(), /The disk is full/);
 });
 
+test('the data is offered to another account only when the server agrees, which may answer late', async () => {
+  const core = await showScreen(OwnerMismatchScreen);
+  await act(() => core.request('owner:mayAdopt').fail());
+  assert.equal(hasButton(/^This data is mine/), false);
+  await setAccount({ lastSyncedAt: '2026-01-02T03:04:05.000Z' });
+  await act(() => core.request('owner:mayAdopt').answer(true));
+  await press(/^This data is mine/);
+  assert.deepEqual(core.request('owner:resolve').args, ['adopt']);
+});
+
 test('a refused wipe keeps its question open, with the reason in it', async () => {
   const core = await showScreen(OwnerMismatchScreen);
   await act(async () => ownerResource.set({ state: 'mismatch', hint: 'b***@example.com' }));

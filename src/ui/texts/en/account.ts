@@ -8,7 +8,8 @@ export const account: typeof twin = {
     signingIn: 'Opening your browser…',
     noAccount: 'No account yet?',
     signUp: 'Sign up for free',
-    dataSafe: 'The services and logins already on this computer stay intact and appear right after you sign in.',
+    dataSafe:
+      'The services and logins already on this computer stay intact and appear right after you sign in to their account.',
     secure: 'You sign in in your browser; your password is never typed into this app.',
     codeTitle: 'Finish in your browser',
     codeBody: 'Make sure the code on {host} matches this one, then press Allow.',
@@ -70,7 +71,7 @@ export const account: typeof twin = {
       },
       account_deleted: {
         title: 'Account deleted',
-        body: 'This Halvana account has been deleted and you’ve been signed out. Service data on this PC (e.g. WhatsApp sessions) isn’t deleted remotely.',
+        body: 'This Halvana account has been deleted and you’ve been signed out. Its services on this PC (e.g. WhatsApp sessions) are still there, but another account can’t open them.',
       },
     },
     retry: 'Try again',

@@ -17,7 +17,7 @@ export const hub: typeof twin = {
     connected: 'This app is linked to the Halvana server. An assistant that you connect there can send it commands.',
     replaced:
       'Halvana in another window or on another computer is using this AI connection. Choose “Take over here” to use it here.',
-    revoked: 'This device was revoked by your AI server. Pair again to continue.',
+    revoked: 'This computer was removed from your Halvana account. Pair it again to continue.',
     paused:
       'AI control is paused. Every command from the AI is rejected, and the AI doesn’t receive your service list, unread counts, or incoming messages until you resume it.',
   },

@@ -6,6 +6,9 @@ export const owner: typeof twin = {
   body: 'The services, sign-ins, and settings on this PC were created by another account. To keep them separate, Halvana has not opened anything or connected to the server yet.',
   signedInAs: 'You are signed in as {email}.',
   choose: 'Choose one to continue:',
+  adopt: 'This data is mine, continue with it',
+  adoptBody:
+    'Choose this if you brought it from another computer or an earlier installation. Your account becomes its owner, and nothing is deleted.',
   wipe: "Delete this PC's data & continue",
   wipeBody:
     'All services, sign-ins, and local settings are deleted from this PC. Your account stays signed in and becomes the new owner.',

@@ -7,7 +7,7 @@ export const toast: typeof toastTwin = {
   actionFailed: 'Action failed: {detail}',
   reorderFailed: 'Couldn’t save the service order',
   activateFailed: 'Couldn’t open the service',
-  hubRevoked: 'This device was revoked by your AI server. Pair again to continue.',
+  hubRevoked: 'This computer was removed from your Halvana account.',
   hubReplaced: 'Halvana in another window or on another computer took over the AI connection.',
   hubConnected: 'AI control connected',
   copyFailed: 'Couldn’t copy to the clipboard',

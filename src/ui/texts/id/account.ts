@@ -7,7 +7,8 @@ export const account = {
     signingIn: 'Membuka browser…',
     noAccount: 'Belum punya akun?',
     signUp: 'Daftar gratis',
-    dataSafe: 'Layanan dan login yang sudah ada di komputer ini tetap utuh dan langsung muncul setelah Anda masuk.',
+    dataSafe:
+      'Layanan dan login yang sudah ada di komputer ini tetap utuh dan langsung muncul setelah Anda masuk ke akun pemiliknya.',
     secure: 'Anda masuk di browser; kata sandi tidak pernah diketik di aplikasi ini.',
     codeTitle: 'Selesaikan di browser',
     codeBody: 'Pastikan kode di {host} sama dengan kode ini, lalu tekan Izinkan.',
@@ -69,7 +70,7 @@ export const account = {
       },
       account_deleted: {
         title: 'Akun dihapus',
-        body: 'Akun Halvana ini sudah dihapus dan Anda telah keluar. Data layanan di PC ini (mis. sesi WhatsApp) tidak dihapus dari jarak jauh.',
+        body: 'Akun Halvana ini sudah dihapus dan Anda telah keluar. Layanannya di PC ini (mis. sesi WhatsApp) masih ada, tetapi tidak bisa dibuka oleh akun lain.',
       },
     },
     retry: 'Coba lagi',

@@ -17,7 +17,7 @@ export const hub = {
       'Aplikasi ini terhubung ke server Halvana. Asisten yang Anda sambungkan di sana dapat mengirim perintah.',
     replaced:
       'Halvana di jendela atau komputer lain sedang memakai koneksi AI ini. Pilih “Ambil alih di sini” untuk memakainya di sini.',
-    revoked: 'Perangkat ini dicabut dari server AI. Pasangkan ulang untuk melanjutkan.',
+    revoked: 'Komputer ini dikeluarkan dari akun Halvana Anda. Pasangkan ulang untuk melanjutkan.',
     paused:
       'Kendali AI dijeda. Semua perintah dari AI ditolak, dan AI tidak menerima daftar layanan, jumlah belum dibaca, maupun pesan masuk sampai Anda melanjutkannya.',
   },

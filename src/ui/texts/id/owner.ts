@@ -5,6 +5,9 @@ export const owner = {
   body: 'Layanan, sesi masuk, dan pengaturan di PC ini dibuat oleh akun lain. Supaya tidak tercampur, Halvana belum membuka apa pun dan belum tersambung ke server.',
   signedInAs: 'Anda masuk sebagai {email}.',
   choose: 'Pilih salah satu untuk melanjutkan:',
+  adopt: 'Data ini milik saya, lanjutkan',
+  adoptBody:
+    'Pilih ini bila Anda membawanya dari komputer lain atau pemasangan sebelumnya. Akun Anda menjadi pemiliknya, dan tidak ada yang dihapus.',
   wipe: 'Hapus data PC ini & lanjutkan',
   wipeBody:
     'Semua layanan, sesi masuk, dan pengaturan lokal dihapus dari PC ini. Akun Anda tetap masuk dan menjadi pemilik baru.',

@@ -6,7 +6,7 @@ export const toast = {
   actionFailed: 'Tindakan gagal: {detail}',
   reorderFailed: 'Urutan layanan gagal disimpan',
   activateFailed: 'Layanan gagal dibuka',
-  hubRevoked: 'Perangkat dicabut dari server AI. Pasangkan ulang untuk melanjutkan.',
+  hubRevoked: 'Komputer ini dikeluarkan dari akun Halvana Anda.',
   hubReplaced: 'Koneksi AI diambil alih oleh Halvana di jendela atau komputer lain.',
   hubConnected: 'Kendali AI terhubung',
   copyFailed: 'Gagal menyalin ke papan klip',

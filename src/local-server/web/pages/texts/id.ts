@@ -114,7 +114,7 @@ export const id: typeof en = {
     saved: 'Kata sandi tersimpan.',
     delete: 'Hapus akun',
     deleteBody:
-      'Semua komputernya dikeluarkan dan tokennya berakhir. Data di komputer itu tetap ada. Ini tidak bisa dibatalkan.',
+      'Semua komputernya dikeluarkan dan tokennya berakhir. Layanan di komputer itu tetap ada, tetapi tidak bisa dibuka oleh akun lain. Ini tidak bisa dibatalkan.',
     reallyDelete: 'Hapus selamanya',
   },
   signIns: {

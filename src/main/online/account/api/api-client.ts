@@ -10,6 +10,7 @@ import { type ApiAccess, type ApiAnswer, type ApiRequest, exchange, isSuccess } 
 import {
   ChatBetaSchema,
   ChatTokenWireSchema,
+  DataAdoptionSchema,
   DesktopMeSchema,
   DeviceAuthStartSchema,
   HubPairingSchema,
@@ -60,6 +61,8 @@ export function createApiClient(access: ApiAccess, appVersion: string) {
     refresh: rotate(TokenResponseSchema),
     me: (token: string) => request('/v1/desktop/me', DesktopMeSchema, { method: 'GET', token, headers }),
     hubPairing: (token: string) => request('/v1/desktop/hub-pairing', HubPairingSchema, { token, body: {} }),
+    dataAdoption: (token: string, dataOwner: string) =>
+      request('/v1/desktop/data-adoption', DataAdoptionSchema, { token, body: { data_owner: dataOwner } }),
     webHandoff: (token: string, target: WebHandoffTarget) => handoff(token, { target }),
     webHandoffTeam: (token: string, body: TeamHandoffBody) => handoff(token, body),
     /** Only the logins of further chat accounts give a reason. */

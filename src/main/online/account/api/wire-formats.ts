@@ -148,6 +148,7 @@ export const HubPairingSchema = v.object({
   code: matching(/^[A-HJ-NP-Z2-9]{5}-[A-HJ-NP-Z2-9]{5}$/),
   expires_at: Time,
 });
+export const DataAdoptionSchema = v.object({ allowed: v.boolean() });
 export const WebHandoffSchema = v.object({ url: text(0, 300), expires_at: Time });
 
 const ErrorEnvelope = v.object({

@@ -40,8 +40,8 @@ export const linkTexts = {
     en: 'This device is in use in another window or on another computer. Choose “Take over here” to use it here.',
   },
   'err.revoked': {
-    id: 'Perangkat ini dicabut dari server AI. Pasangkan ulang untuk melanjutkan.',
-    en: 'This device was revoked by the AI server. Pair it again to continue.',
+    id: 'Komputer ini dikeluarkan dari akun Halvana Anda. Pasangkan ulang untuk melanjutkan.',
+    en: 'This computer was removed from your Halvana account. Pair it again to continue.',
   },
   'err.secureStorage': {
     id: 'Penyimpanan aman sistem belum tersedia, kredensial perangkat belum bisa dibaca. Aplikasi akan mencoba lagi.',

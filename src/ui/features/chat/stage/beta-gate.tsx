@@ -28,7 +28,8 @@ export function BetaGate() {
     if (!answer.ok) setFailure(answer);
   }
 
-  if (isRevoked) {
+  // A new server knows nothing of the access that this computer remembers, and gives it anew.
+  if (isRevoked && (!beta || beta.revoked || !beta.quota_open)) {
     return (
       <PhaseCard
         sign={

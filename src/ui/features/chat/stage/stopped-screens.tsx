@@ -16,7 +16,7 @@ type StopText = { readonly text: string; readonly canRetry?: true; readonly canR
 
 const DISABLED = {
   no_keyring: { text: 'disabled.noKeyring' },
-  key_unavailable: { text: 'disabled.keyUnavailable', canRetry: true },
+  key_unavailable: { text: 'disabled.keyUnavailable', canRetry: true, canReset: true },
   key_missing: { text: 'disabled.keyMissing', canRetry: true, canReset: true },
   key_corrupt: { text: 'disabled.keyCorrupt', canRetry: true, canReset: true },
   db_rejected: { text: 'disabled.dbRejected', canRetry: true, canReset: true },

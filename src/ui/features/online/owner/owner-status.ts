@@ -10,6 +10,12 @@ export const ownerResource = createCoreResource('owner:status', 'owner:changed')
 export const useOwnerStatus = () => ownerResource.use(({ data }) => data);
 export const useOwnerMismatchActive = () => ownerResource.use(({ data }) => data?.state === 'mismatch');
 
+/** No, too, while the core cannot say. */
+export const readMayAdopt = () =>
+  getBridge()
+    .invoke('owner:mayAdopt')
+    .catch(() => false);
+
 export const resolveOwnerMismatch = (choice: OwnerChoice) =>
   outcomeOf(getBridge().invoke('owner:resolve', choice).then(ownerResource.set));
 

@@ -30,7 +30,7 @@ export const disabled = {
   },
   keyUnavailable: {
     title: 'The chat key cannot be opened yet',
-    body: 'Your system’s key storage did not open the chat key. Your data was not changed. Unlock the key storage, then try again.',
+    body: 'Your system’s key storage did not open the chat key. Your data was not changed. Unlock the key storage, then try again. On another computer, or with a new key storage, you can only delete the chat data and start over.',
   },
   keyMissing: {
     title: 'The chat key on this PC is missing',

@@ -30,7 +30,7 @@ export const disabled = {
   },
   keyUnavailable: {
     title: 'Kunci obrolan belum bisa dibuka',
-    body: 'Penyimpanan kunci sistem tidak membuka kunci obrolan. Data Anda tidak diubah. Buka penyimpanan kuncinya, lalu coba lagi.',
+    body: 'Penyimpanan kunci sistem tidak membuka kunci obrolan. Data Anda tidak diubah. Buka penyimpanan kuncinya, lalu coba lagi. Di komputer lain, atau dengan penyimpanan kunci baru, Anda hanya bisa menghapus data obrolan dan mulai dari awal.',
   },
   keyMissing: {
     title: 'Kunci obrolan di PC ini hilang',

@@ -50,7 +50,7 @@ export function SignInCard({ errorCode }: { errorCode: string | undefined }) {
           {t('gate.signUp')}
         </Button>
       </p>
-      <Reassurances />
+      <Reassurances isAccountGone={error === 'account_deleted'} />
       <Button variant="ghost" size="sm" className="self-center" onClick={() => void quitApp()}>
         {t('gate.quit')}
       </Button>
@@ -70,7 +70,7 @@ function ErrorCard({ code }: { code: GateErrorCode }) {
   );
 }
 
-function Reassurances() {
+function Reassurances({ isAccountGone }: { isAccountGone: boolean }) {
   const { t } = useAccountTranslator();
   const hasServices = useAppStore((state) => state.services.length > 0);
   return (
@@ -79,7 +79,7 @@ function Reassurances() {
         <ShieldCheck aria-hidden />
         {t('gate.secure')}
       </li>
-      {hasServices && (
+      {hasServices && !isAccountGone && (
         <li>
           <HardDrive aria-hidden />
           {t('gate.dataSafe')}
