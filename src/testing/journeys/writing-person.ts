@@ -90,11 +90,20 @@ type Trouble = {
   begin: (person: WritingPerson) => Promise<unknown>;
   end?: (person: WritingPerson) => Promise<unknown>;
 };
-const wake: Trouble['end'] = ({ ask }) => ask('services:wake', CHAT);
+const isGone = ({ inCore }: WritingPerson) => inCore<boolean>(`__hvCoreTest.core.views.pageOf('${CHAT}') === null`);
+async function wake(person: WritingPerson) {
+  await until(() => isGone(person), 'the end of the page');
+  return person.ask('services:wake', CHAT);
+}
+/** A letter on its way to a process that has just died is lost with it. */
+async function crash({ inCore }: WritingPerson) {
+  await inCore(inChat(`process.kill(page.mainFrame.processId, 'SIGKILL')`));
+  await until(() => inCore(inChat('return page.isCrashed || page.isLoadingMainFrame')), 'the crash');
+}
 
 /** How the page goes, and what brings it back if nothing does by itself. */
 export const TROUBLES = {
-  'it crashes': { begin: ({ inCore }) => inCore(inChat(`process.kill(page.mainFrame.processId, 'SIGKILL')`)) },
+  'it crashes': { begin: crash },
   'it hangs': {
     begin: ({ inCore }) =>
       inCore(inChat(`void page.mainFrame.run('const end = Date.now() + 15_000; while (Date.now() < end);')`)),
