@@ -161,8 +161,13 @@ export const REQUESTS_BY_FEATURE = {
   screenShare: { always: ['screenShare:status', 'screenShare:stop'], unlocked: [] },
   calls: { always: ['calls:status'], unlocked: ['calls:open'] },
   media: {
-    always: ['media:permissions:list', 'media:permissions:refused'],
-    unlocked: ['media:permissions:revoke', 'media:permissions:askAgain', 'media:devices:names'],
+    always: ['media:permissions:list'],
+    unlocked: [
+      'media:permissions:revoke',
+      'media:permissions:refused',
+      'media:permissions:askAgain',
+      'media:devices:names',
+    ],
   },
   team: {
     always: ['team:status'],
