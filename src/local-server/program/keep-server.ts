@@ -74,15 +74,15 @@ export const programWords = ({ program, folder, version }: ServerFacts, port: nu
   ...more,
 ];
 
-/** Either another start's server has one, or it is held for ours. */
-async function findPort(deps: ServerKeeperDeps) {
+/** The port of another start's server, or one that is held for ours. */
+async function findPort(deps: ServerKeeperDeps): Promise<number | Server> {
   for (const startedAt = performance.now(); ; await sleep(25)) {
     const note = readNote(deps.folder);
-    if (note && !note.isEnding) return { running: note.port, held: null };
+    if (note && !note.isEnding) return note.port;
     // A server that has just ended keeps its port for a moment, and one that begins just now is about to be noted.
     const isPatient = performance.now() - startedAt < (note ? ENDING_LIMIT_MS : TAKEN_LIMIT_MS);
     const held = await claimPort(deps, isPatient);
-    if (held) return { running: null, held };
+    if (held) return held;
   }
 }
 
@@ -90,10 +90,11 @@ async function findPort(deps: ServerKeeperDeps) {
 export async function keepServerRunning(deps: ServerKeeperDeps) {
   const { folder, userData, hasTerminal, tell, onFailure } = deps;
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const { running, ...found } = await findPort(deps);
+  const found = await findPort(deps);
+  const isShared = typeof found === 'number';
+  const port = isShared ? found : portOf(found);
   /** Ours while no server has the port. Nobody else may get it: he would be told what is meant for the server. */
-  let held = found.held;
-  const port = held ? portOf(held) : running!;
+  let held = isShared ? null : found;
   let child: ChildProcess | undefined;
   let isWanted = true;
 
@@ -128,7 +129,7 @@ export async function keepServerRunning(deps: ServerKeeperDeps) {
 
   async function keepOn() {
     let waitMs = 0;
-    for (let isFirst = !running; isWanted; isFirst = false) {
+    for (let isFirst = !isShared; isWanted; isFirst = false) {
       await waitForPort();
       if (waitMs > 0) await sleep(waitMs);
       if (!isWanted || !held) break;
@@ -143,7 +144,7 @@ export async function keepServerRunning(deps: ServerKeeperDeps) {
     }
     held?.close();
   }
-  if (running) tell(`The local server runs already, at ${originOf(running)}`);
+  if (isShared) tell(`The local server runs already, at ${originOf(port)}`);
   void keepOn();
 
   return {
