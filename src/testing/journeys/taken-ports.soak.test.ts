@@ -46,6 +46,7 @@ describe.skipIf(!canBeSecondUser)('on a shared computer', () =>
     test('a newcomer’s first click leads to their own server, wherever that had to go', LIMIT, async () => {
       for (let start = 0; start < STARTS; start++) {
         for (const folder of [app.userData, app.serverFolder]) rmSync(folder, { recursive: true, force: true });
+        writeUserData(app.userData, {});
         await meetThief(USUAL_PORT, ...FURTHER_PORTS);
         await app.start();
         await app.ui.getByRole('button', { name: /browser/ }).click();
@@ -66,6 +67,9 @@ describe.skipIf(!canBeSecondUser)('on a shared computer', () =>
         await isOnline();
         const { hubUrl, movedTo } = await hub();
         expect(hubUrl).not.toContain(port);
+        await app.ui.getByRole('button', { name: 'Settings' }).first().click();
+        await app.ui.getByRole('dialog').getByText('AI', { exact: true }).first().click();
+        await app.ui.getByText(`${hubUrl}/mcp`, { exact: true }).waitFor();
         expect(movedTo).toBe(`${hubUrl}/mcp`);
         expect(heard()).toEqual([]);
         await app.kill();
