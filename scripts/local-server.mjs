@@ -32,11 +32,16 @@ export async function commandWords(...words) {
 export async function keepServerRunning(onFailure) {
   const { keepServerRunning: keep } = await loadKeeper();
   const wishes = { userData: userDataFolder(), port: givenPort(), hasTerminal: true, tell: console.error, onFailure };
-  const { origin, stop: end } = await keep({ ...facts, ...wishes }).catch((error) => stop(error.message));
-  return { environment: environmentFor(origin), stop: end };
+  const keeper = await keep({ ...facts, ...wishes }).catch((error) => stop(error.message));
+  return { environment: environmentFor(keeper), stop: keeper.stop };
 }
 
-const environmentFor = (origin) => ({
+const environmentFor = ({ origin, pin }) => ({
   ...Object.fromEntries(ADDRESS_VARIABLES.map((name) => [name, origin])),
-  HV_CHAT_URL: process.env.HV_CHAT_URL?.trim() || `${origin.replace('http', 'ws')}/v1/ws`,
+  HV_OWN_SERVER: '1',
+  // By its key the chat knows this server from whoever takes its port.
+  ...(!process.env.HV_CHAT_URL?.trim() && {
+    HV_CHAT_URL: `${origin.replace('http', 'wss')}/v1/ws`,
+    HV_CHAT_PINS: pin(),
+  }),
 });

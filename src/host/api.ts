@@ -152,10 +152,10 @@ export type App = {
   /** The browser's own text. */
   readonly browserUserAgent: string;
   /**
-   * Keeps a server on this computer to the user whose program answers there first, or to ours. Another user may take its
-   * port once it has ended; no session connects to that one.
+   * Keeps a server on this computer to one user, for another may take its port: one that `isOwn` to ours, any other to
+   * the user whose program answers there first. No session connects to a stranger, nor is the browser sent there.
    */
-  keepServer(address: string): void;
+  keepServer(address: string, options?: { isOwn?: boolean }): void;
   /** The same for a connection (of Node's) that the core has made itself. Rejects when a stranger is at its end. */
   checkServer(connection: object): Promise<void>;
   /** Lets sessions serve pages of this scheme; called once, early. */

@@ -9,8 +9,13 @@ import { canBeSecondUser, startAsSecondUser } from '../testing/fixtures/second-u
 import { createKnownServers } from './known-servers';
 
 const LOOPBACK = '127.0.0.1';
+const succeeds = (work: Promise<void>) =>
+  work.then(
+    () => true,
+    () => false,
+  );
 
-function setup() {
+function setup(isOwn = false) {
   const folder = mkdtempSync(join(tmpdir(), 'hv-servers-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   let port = 0;
@@ -20,15 +25,14 @@ function setup() {
     const reports: unknown[] = [];
     const deps = { noteFile: join(folder, 'known-servers.json'), report: (error: unknown) => reports.push(error) };
     const servers = createKnownServers(deps);
-    servers.keep(`http://${LOOPBACK}:${port}`);
+    const address = `http://${LOOPBACK}:${port}`;
+    servers.keep(address, { isOwn });
     const socket = connect(port, LOOPBACK);
     await once(socket, 'connect');
-    const verdict = await servers.check(socket).then(
-      () => true,
-      () => false,
-    );
+    const verdict = await succeeds(servers.check(socket));
     socket.destroy();
     expect(reports).toHaveLength(verdict ? 0 : 1);
+    expect(await succeeds(servers.checkAddress(`${address}/portal`))).toBe(verdict);
     return verdict;
   }
 
@@ -68,3 +72,11 @@ test.skipIf(!canBeSecondUser)("another user's server is kept to until there is o
     false,
   ]);
 });
+
+test.skipIf(!canBeSecondUser)(
+  "the application's own server is nobody else's, also where nobody was before",
+  async () => {
+    const { whileOurs, whileTheirs } = setup(true);
+    expect([await whileTheirs(), await whileTheirs(), await whileOurs()]).toEqual([false, false, true]);
+  },
+);

@@ -1,7 +1,8 @@
 // Knows whose program answers at the ports of the application's own servers on this computer. Once such a server has
 // ended, any user may take its port, and would be told the application's secrets.
+import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
-import type { Socket } from 'node:net';
+import { connect, type Socket } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { tryWriteNote } from './browser/own-files';
 import { userBehind } from './loopback-user';
@@ -21,6 +22,7 @@ const TAKEN_MS = 10_000;
 
 export function createKnownServers({ noteFile, ownUser = process.getuid?.(), report }: KnownServersDeps) {
   const ports = new Set<number>();
+  const ownPorts = new Set<number>();
 
   function readNote(): Record<string, unknown> {
     try {
@@ -30,8 +32,9 @@ export function createKnownServers({ noteFile, ownUser = process.getuid?.(), rep
     }
   }
 
-  /** Our own program is always welcome. Somebody else's is as long as nobody was there before. */
+  /** Our own program is always welcome. Somebody else's is at a port that is not ours, if nobody was there before. */
   function isKnown(port: number, user: number) {
+    if (user !== ownUser && ownPorts.has(port)) return false;
     const note = readNote();
     if (note[port] === user) return true;
     if (user !== ownUser && note[port] !== undefined) return false;
@@ -39,23 +42,44 @@ export function createKnownServers({ noteFile, ownUser = process.getuid?.(), rep
     return true;
   }
 
+  // Elsewhere a certificate proves the server. Only Linux tells whose a program is.
+  function localPortOf(address: string) {
+    const { protocol, hostname, port } = new URL(address);
+    return protocol === 'http:' && hostname === LOOPBACK && process.platform === 'linux' ? Number(port || 80) : null;
+  }
+
+  async function check(socket: Socket) {
+    const { remoteAddress, remotePort = 0 } = socket;
+    if (remoteAddress !== LOOPBACK || !ports.has(remotePort)) return;
+    const end = performance.now() + TAKEN_MS;
+    let user = await userBehind(socket);
+    for (; user === null && !socket.destroyed && performance.now() < end; user = await userBehind(socket))
+      await sleep(10);
+    if (user !== null && isKnown(remotePort, user)) return;
+    if (user !== null) report(new Error(`User ${user} has taken port ${remotePort}, where our server was`));
+    throw new RouteError('ERR_NETWORK_ACCESS_DENIED');
+  }
+
   return Object.freeze({
-    keep(address: string) {
-      const { protocol, hostname, port } = new URL(address);
-      // Elsewhere a certificate proves the server. Only Linux tells whose a program is.
-      if (protocol === 'http:' && hostname === LOOPBACK && process.platform === 'linux') ports.add(Number(port || 80));
+    keep(address: string, { isOwn = false } = {}) {
+      const port = localPortOf(address);
+      if (port === null) return;
+      ports.add(port);
+      if (isOwn) ownPorts.add(port);
     },
     /** Throws when a stranger is at the other end. Nothing may be sent before. */
-    async check(socket: Socket) {
-      const { remoteAddress, remotePort = 0 } = socket;
-      if (remoteAddress !== LOOPBACK || !ports.has(remotePort)) return;
-      const end = performance.now() + TAKEN_MS;
-      let user = await userBehind(socket);
-      for (; user === null && !socket.destroyed && performance.now() < end; user = await userBehind(socket))
-        await sleep(10);
-      if (user !== null && isKnown(remotePort, user)) return;
-      if (user !== null) report(new Error(`User ${user} has taken port ${remotePort}, where our server was`));
-      throw new RouteError('ERR_NETWORK_ACCESS_DENIED');
+    check,
+    /** The same before another program is sent there, such as the person's browser. Throws also when nobody is there. */
+    async checkAddress(address: string) {
+      const port = localPortOf(address);
+      if (port === null || !ports.has(port)) return;
+      const socket = connect(port, LOOPBACK);
+      try {
+        await once(socket, 'connect');
+        await check(socket);
+      } finally {
+        socket.destroy();
+      }
     },
   });
 }

@@ -24,6 +24,8 @@ export type LocalServerOptions = {
   folder: string;
   /** 0 takes any free one. */
   port: number;
+  /** An open one (its descriptor) that listens at that port already. */
+  socket?: number | undefined;
   /** The built portal and dashboard. */
   pagesFolder: string;
   /** The installation whose first sign-in is approved unasked, as long as there is no account. */
@@ -38,8 +40,9 @@ export type LocalServerOptions = {
 export type LocalServer = Awaited<ReturnType<typeof startLocalServer>>;
 
 export async function startLocalServer(options: LocalServerOptions) {
-  const { folder, port, onError = console.error } = options;
-  const door = await openFrontDoor(port, { readKey: () => readServerKey(folder), onError }); // first: a second start touches no file
+  const { folder, port, socket, onError = console.error } = options;
+  // First: a second start touches no file.
+  const door = await openFrontDoor(port, { socket, readKey: () => readServerKey(folder), onError });
   try {
     return assemble({ database: openDatabase(folder), clock: createClock(onError), onError }, door, options);
   } catch (error) {

@@ -10,13 +10,19 @@ import { userBehind } from '../loopback-user';
 /** A browser that has to start first takes a while. */
 const OPEN_MS = 60_000;
 
-/** Answers the door's own address. */
-export async function openPrivateDoor(address: string): Promise<string> {
+/** Answers the door's own address. `check` throws while it must not lead on. */
+export async function openPrivateDoor(address: string, check: (address: string) => Promise<void>): Promise<string> {
   const path = `/${randomUUID()}`;
   const server = createServer(async ({ url, socket }, response) => {
     const isOwn = url === path && (await userBehind(socket)) === process.getuid?.();
-    if (isOwn) response.setHeader('Location', address);
-    response.writeHead(isOwn ? 302 : 403, { 'Cache-Control': 'no-store', Connection: 'close' }).end();
+    const isOpen =
+      isOwn &&
+      (await check(address).then(
+        () => true,
+        () => false,
+      ));
+    if (isOpen) response.setHeader('Location', address);
+    response.writeHead(isOpen ? 302 : 403, { 'Cache-Control': 'no-store', Connection: 'close' }).end();
   });
   await once(server.listen(0, '127.0.0.1'), 'listening');
   server.unref();

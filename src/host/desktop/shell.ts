@@ -7,7 +7,13 @@ import type { Shell } from '../api';
 import type { Bus } from './bus';
 import { openPrivateDoor } from './private-door';
 
-export type ShellDeps = { bus: Bus; environment: NodeJS.ProcessEnv; onError: (error: unknown) => void };
+export type ShellDeps = {
+  bus: Bus;
+  environment: NodeJS.ProcessEnv;
+  /** Throws when a stranger answers at an address of ours. */
+  checkAddress?: (address: string) => Promise<void>;
+  onError: (error: unknown) => void;
+};
 
 const OPENER = 'xdg-open';
 const FILE_MANAGER = {
@@ -26,7 +32,7 @@ const PROBLEMS: Record<number, string> = {
   4: 'The program could not open it',
 };
 
-export function createShell({ bus, environment, onError }: ShellDeps): Shell {
+export function createShell({ bus, environment, checkAddress = async () => {}, onError }: ShellDeps): Shell {
   /** The problem's text; "" when it opened. */
   function open(target: string, limitMs = OPENER_TIMEOUT_MS): Promise<string> {
     return new Promise((resolve) => {
@@ -45,13 +51,17 @@ export function createShell({ bus, environment, onError }: ShellDeps): Shell {
   async function openExternal(address: string, { isPatient = false } = {}) {
     const { href, protocol } = new URL(address);
     if (!EXTERNAL_SCHEMES.has(protocol)) throw new Error(`Addresses of the kind ${protocol} are not passed on`);
+    await checkAddress(href);
     const problem = await open(href, isPatient ? PATIENT_TIMEOUT_MS : OPENER_TIMEOUT_MS);
     if (problem) throw new Error(problem);
   }
 
   return Object.freeze({
     openExternal,
-    openPrivately: async (address: string) => openExternal(await openPrivateDoor(address)),
+    async openPrivately(address: string) {
+      await checkAddress(address);
+      await openExternal(await openPrivateDoor(address, checkAddress));
+    },
     async openPath(path: string) {
       if (!isAbsolute(path) || !existsSync(path)) return 'The file does not exist';
       return open(path);

@@ -26,18 +26,20 @@ const LOOPBACK = '127.0.0.1';
 const HEADERS = { 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff', 'Referrer-Policy': 'same-origin' };
 
 export type FrontDoorDeps = {
+  socket?: number | undefined;
   /** Proves to programs that know its public half whom they talk to. */
   readKey: () => KeyObject;
   onError: (error: unknown) => void;
 };
 
-export async function openFrontDoor(wantedPort: number, { readKey, onError }: FrontDoorDeps) {
+export async function openFrontDoor(wantedPort: number, { socket, readKey, onError }: FrontDoorDeps) {
   // Node would otherwise wake twice a minute to look for stalled requests.
   const server = createServer({ connectionsCheckingInterval: HOUR_MS });
   endSilentConnections(server);
   const entrance = createEntrance(server, readKey);
   try {
-    await once(entrance.listen(wantedPort, LOOPBACK), 'listening');
+    const place = socket === undefined ? { port: wantedPort, host: LOOPBACK } : { fd: socket };
+    await once(entrance.listen(place), 'listening');
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
     const why = code === 'EADDRINUSE' ? 'is taken by another program' : `cannot be used (${code})`;

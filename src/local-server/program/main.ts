@@ -11,12 +11,16 @@ try {
   const text = { type: 'string' } as const;
   const { positionals, values } = parseArgs({
     allowPositionals: true,
-    options: { folder: text, port: text, version: text, 'own-user-data': text, name: text, account: text },
+    options: {
+      ...{ folder: text, port: text, socket: text, version: text, 'own-user-data': text },
+      ...{ name: text, account: text },
+    },
   });
   const { folder = '', version, 'own-user-data': ownUserData, name, account } = values;
   const port = Number(values.port);
+  const socket = values.socket === undefined ? undefined : Number(values.socket);
   if (positionals[0] === 'token') printToken({ folder, port, name, email: account });
-  else await serve({ folder, port, version, ownUserData });
+  else await serve({ folder, port, socket, version, ownUserData });
 } catch (error) {
   const isUsage = (error as NodeJS.ErrnoException).code?.startsWith('ERR_PARSE_ARGS');
   console.error(error instanceof StartError || isUsage ? (error as Error).message : error);

@@ -5,18 +5,21 @@ import { PORTAL_PATHS } from '../../shared/online/account-contract';
 import type { Account } from '../account/accounts';
 import { readInstallId } from '../account/install-id';
 import { MINUTE_MS } from '../frame/clock';
-import { startLocalServer } from '../local-server';
+import { type LocalServerOptions, startLocalServer } from '../local-server';
 import { parseChatSettings } from './chat-settings';
 
-export type ServeOptions = { folder: string; port: number; version?: string; ownUserData?: string };
+export type ServeOptions = Pick<LocalServerOptions, 'folder' | 'port' | 'socket' | 'version'> & {
+  ownUserData?: string;
+};
 
 const LINK_LIFE_MIN = 10;
 
-export async function serve({ folder, port, version, ownUserData }: ServeOptions) {
+export async function serve({ folder, port, socket, version, ownUserData }: ServeOptions) {
   const { isBetaOpen, resetWaitMs } = parseChatSettings(process.env);
   const server = await startLocalServer({
     folder,
     port,
+    socket,
     version,
     chatResetWaitMs: resetWaitMs,
     pagesFolder: join(import.meta.dirname, '../server-pages'), // as both lie in `dist`
@@ -24,13 +27,11 @@ export async function serve({ folder, port, version, ownUserData }: ServeOptions
   });
   if (server.configuration.read().chat_beta.quota_open !== isBetaOpen)
     server.configuration.change('chat_beta', { quota_open: isBetaOpen });
-  // Only its owner can write here, so whoever reads this knows that the port is not a stranger's.
-  const note = join(folder, 'running.json');
-  const facts = { processId: process.pid, port: server.port };
-  writeFileSync(note, JSON.stringify(facts), { mode: 0o600 });
+  const note = join(folder, 'running.json'); // of whoever keeps us running
 
   async function end() {
-    writeFileSync(note, JSON.stringify({ ...facts, isEnding: true })); // the next one waits for the port
+    // The next one waits for the port.
+    writeFileSync(note, JSON.stringify({ processId: process.pid, port: server.port, isEnding: true }));
     await server.stop();
     rmSync(note, { force: true });
     process.exit(0);

@@ -17,6 +17,8 @@ export type HubDevice = {
   readonly pairedAt: string;
   readonly accountId?: string | null;
   readonly desktopClientId?: string | null;
+  /** The server's address as assistants know it. */
+  readonly knownAddress?: string;
 };
 
 /** The flags at the end are only there while they hold. */
@@ -29,6 +31,8 @@ export type HubStatus = {
   readonly lastError: string | null;
   readonly nextRetryAt: string | null;
   readonly hubUrl: string;
+  /** Where assistants find the server on this computer, after it has moved and until one has come there. */
+  readonly movedTo?: string;
   readonly accountInactive?: true;
   readonly webControlSupported?: true;
   readonly liveViewSupported?: true;

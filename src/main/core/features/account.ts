@@ -22,8 +22,6 @@ export function wireAccount(deps: FeatureDeps): Feature<AccountService, 'account
     timers,
   } = deps;
   const log = deps.log.child('account');
-  host.app.keepServer(urls.api);
-  host.app.keepServer(urls.app);
   if (urls.overridden) log.warn('alamat akun diganti', { api: urls.api, app: urls.app });
 
   const test = overrides.e2e ? createAccountTestHook({ app: host.app, shell: host.shell, urls, log }) : null;

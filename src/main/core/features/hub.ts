@@ -10,7 +10,6 @@ export function wireHub(deps: FeatureDeps): Feature<HubClient, 'hub'> {
   const { host, servers, environment, userData, core, desktop, features, lang, now, timers, log } = deps;
   const { app, power } = host;
   const session = () => host.session('');
-  app.keepServer(servers.hub);
   const hubDeps: HubClientDeps = {
     hubUrl: servers.hub,
     userData,

@@ -19,6 +19,8 @@ export type Servers = AccountUrls & {
   readonly chat: ChatEndpoint;
   /** Null: the release names it. */
   readonly updateFeed: string | null;
+  /** A program of this person's answers there, and nobody else's may. */
+  readonly isOwn: boolean;
 };
 
 export type ServersFacts = {
@@ -34,7 +36,7 @@ export function resolveServers({ app: { isPackaged }, environment, ownServer, lo
     // A release trusts a chat server only by its key, which here did not exist when the release was built.
     const chat = { url: origin.replace('http:', 'wss:') + RELAY_PATH, pins: [pin], usable: true };
     const updateFeed = `${origin}/desktop/`;
-    return { api: origin, app: origin, hub: origin, site: origin, chat, updateFeed, overridden: false };
+    return { api: origin, app: origin, hub: origin, site: origin, chat, updateFeed, overridden: false, isOwn: true };
   }
   const warn = (message: string) => log.warn(message);
   const builtIn = { url: PRODUCTION_CHAT_URL, pins: PRODUCTION_CHAT_PINS };
@@ -45,5 +47,6 @@ export function resolveServers({ app: { isPackaged }, environment, ownServer, lo
     hub: resolveHubUrl(isPackaged, environment),
     chat: resolveChatEndpoint(isPackaged, environment, warn, builtIn),
     updateFeed: null,
+    isOwn: !isPackaged && environment['HV_OWN_SERVER'] === '1', // as `npm start` says of the one that it brings
   };
 }

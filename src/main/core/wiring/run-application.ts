@@ -147,9 +147,11 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     const { FEATURES, composeApplication, createShutdown, resolveServers, startCore, startFeatures } = await import(
       './application-parts'
     );
+    const servers = resolveServers({ app, environment, ownServer: ownServer ?? null, log });
+    for (const address of [servers.api, servers.app, servers.hub]) app.keepServer(address, servers);
     const composed = composeApplication({
       host,
-      servers: resolveServers({ app, environment, ownServer: ownServer ?? null, log }),
+      servers,
       environment,
       overrides,
       userData,

@@ -1,6 +1,8 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import * as v from 'valibot';
 import { expect, onTestFinished, test } from 'vitest';
-import { resultFrame } from '../../../shared/assistant/hub-command';
+import { type HubCommand, resultFrame } from '../../../shared/assistant/hub-command';
 import { createEvent } from '../../../shared/base/event';
 import { INBOX_LIMITS } from '../../../shared/online/hub-frames';
 import type { InventoryFrame } from '../../../shared/online/inventory';
@@ -70,6 +72,26 @@ test('the lock pauses the assistant at once, without touching its saved switch',
   await poll(t.inventory).toMatchObject({ ai_paused: false, services: [{ ai: { read: true } }] });
   lock.set({ configured: false, locked: false });
   expect([web.lockApp(), lock.isLocked()]).toEqual([false, false]);
+});
+
+test('where the server has moved, its new address is told until an assistant has come there', async () => {
+  const told: Array<[string, string | undefined]> = [];
+  const handleCommand = ({ origin }: HubCommand) => void told.push([origin, t.hub.status().movedTo]);
+  const t = await setup({ dispatcher: () => ({ handleCommand }) });
+  await t.connect();
+  expect(t.hub.status().movedTo).toBeUndefined();
+
+  const file = join(t.userData, 'hub/device.json');
+  const { origin } = t.rig;
+  await t.restart(() => writeFileSync(file, readFileSync(file, 'utf8').replace(origin, 'http://127.0.0.1:1')));
+  await t.reaches('connected');
+  const { device } = await t.rig.link();
+  for (const from of ['web', 'ai'] as const)
+    t.rig.server.hub.commands.give({ deviceId: device.id, origin: from, type: 'unread.list' });
+  await poll(() => told).toEqual([
+    ['web', `${origin}/mcp`],
+    ['ai', undefined],
+  ]);
 });
 
 test('the hub hears when messages are no longer forwarded', async () => {

@@ -1,6 +1,7 @@
 // The desktop's one link to the hub: its parts, each made from those before it, and what the rest of the application
 // may ask of them.
 import { join } from 'node:path';
+import type { HubCommand } from '../../../shared/assistant/hub-command';
 import { CoreError } from '../../../shared/base/core-error';
 import { createEndings } from '../../../shared/base/endings';
 import { createQuietLog } from '../../base/limits/quiet-log';
@@ -157,7 +158,16 @@ export function createHubClient(deps: HubClientDeps, environment: Readonly<Recor
   // What each part announces, those made after it hear.
   const accountChanged = createListeners(quiet, 'pendengar hub melempar error');
   const returned = createListeners<number>(quiet, 'pendengar sambung-ulang melempar error');
-  const handlers = { onHello, onAccountChanged: accountChanged.emit, dispatcher, streams, forwarding, hub, quiet };
+  const handlers = {
+    onHello,
+    onCommand,
+    onAccountChanged: accountChanged.emit,
+    dispatcher,
+    streams,
+    forwarding,
+    hub,
+    quiet,
+  };
   link.news.text.on((text) => safe('frame', () => routeFrame(parseHubFrame(text), handlers)));
   link.news.lost.on(() => safe('disconnected', streams.disconnected));
   link.news.changed.on(status.look);
@@ -179,7 +189,14 @@ export function createHubClient(deps: HubClientDeps, environment: Readonly<Recor
       quiet.warn('device', 'device_id dari hub berbeda dengan kredensial', { hub: deviceId.slice(0, 64), local });
   }
 
+  function onCommand({ origin }: HubCommand) {
+    if (origin !== 'ai') return;
+    device.noteAddress(hubUrl); // an assistant has found us here
+    status.look();
+  }
+
   function onHello(hello: HubHello) {
+    if (!device.record()?.knownAddress) device.noteAddress(hubUrl);
     const isRepeated = link.linkId() !== null;
     checkHello(hello);
     hub.take(hello);

@@ -22,7 +22,8 @@ export type HubStatusDeps = {
 const isoOrNull = (ms: number | null) => (ms === null ? null : new Date(ms).toISOString());
 
 export function createHubStatus({ hubUrl, link, device, hub, aiGate, lang, quiet }: HubStatusDeps) {
-  const server = new URL(hubUrl).host;
+  const { host: server, hostname } = new URL(hubUrl);
+  const isLocal = hostname === '127.0.0.1';
   const changed = createListeners<HubStatus>(quiet, 'pendengar status hub melempar error');
   let lastTold = '';
 
@@ -38,6 +39,7 @@ export function createHubStatus({ hubUrl, link, device, hub, aiGate, lang, quiet
       lastError: error && hubText(lang(), error.key, { ...error.params, server }),
       nextRetryAt: isoOrNull(nextRetryAt),
       hubUrl,
+      ...(isLocal && paired?.knownAddress && paired.knownAddress !== hubUrl && { movedTo: `${hubUrl}/mcp` }),
       ...(isAccountInactive && { accountInactive: true }),
       ...(isConnected && hub.webSupported() && { webControlSupported: true }),
       ...(isConnected && hub.liveViewSupported() && { liveViewSupported: true }),

@@ -1,5 +1,6 @@
 // Gives each frame from the hub to whoever handles it. A frame that is dropped is never answered, and however many
 // come, each kind of complaint is logged once a minute.
+import type { HubCommand } from '../../../shared/assistant/hub-command';
 import type { QuietLog } from '../../base/limits/quiet-log';
 import type { Forwarding } from './forwarding/forwarding';
 import type { HubHello } from './frames/hello';
@@ -11,6 +12,8 @@ import type { CommandDispatcher } from './remote-commands';
 export type FrameHandlers = {
   onHello(hello: HubHello): void;
   onAccountChanged(): void;
+  /** Before it is carried out. */
+  onCommand(command: HubCommand): void;
   dispatcher: Pick<CommandDispatcher, 'handleCommand' | 'handleResultAck' | 'handleAbandoned' | 'handleRevoked'>;
   streams: Pick<HubStreams, 'inventory' | 'outbox' | 'inbox'>;
   forwarding: Forwarding;
@@ -24,6 +27,7 @@ export function routeFrame(frame: HubFrame, handlers: FrameHandlers) {
     case 'hello':
       return handlers.onHello(frame.hello);
     case 'command':
+      handlers.onCommand(frame.command);
       return dispatcher.handleCommand(frame.command);
     case 'result_ack':
       return dispatcher.handleResultAck(frame.commandId, frame.applied);

@@ -36,6 +36,14 @@ test('a refused code stays in its field; an accepted one leads to the review of 
   assert.ok(hasButton('Unpair'));
 });
 
+test('where the server has moved, the page has its new address for the assistants', async () => {
+  const movedTo = 'http://127.0.0.1:61001/mcp';
+  useAppStore.setState({ hub: { ...CONNECTED_HUB, movedTo } });
+  await showScreen(AiSettingsPage);
+  assert.match(screenText(), /The address for assistants has changed/);
+  assert.ok(screenText().includes(movedTo));
+});
+
 test('only a link that is lost or taken offers a way back', async () => {
   await showScreen(ConnectionCard);
   const offered = [];

@@ -283,6 +283,8 @@ export const settings: typeof settingsTwin = {
     reconnect: 'Reconnect',
     unpair: 'Unpair',
     connectAssistant: 'Connect an assistant',
+    movedTitle: 'The address for assistants has changed',
+    movedBody: 'Give the new one to each assistant that you set up before:',
     unpairTitle: 'Unpair this device?',
     unpairBody:
       'The device access key is deleted from this computer, so the AI can no longer send commands here. Per-service AI permissions are reset too. To revoke it completely, also remove this device on your AI server.',

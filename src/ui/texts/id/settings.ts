@@ -282,6 +282,8 @@ export const settings = {
     reconnect: 'Sambung ulang',
     unpair: 'Putuskan pairing',
     connectAssistant: 'Sambungkan asisten',
+    movedTitle: 'Alamat untuk asisten sudah berubah',
+    movedBody: 'Berikan yang baru ke setiap asisten yang sudah Anda siapkan:',
     unpairTitle: 'Putuskan pairing perangkat ini?',
     unpairBody:
       'Kunci akses perangkat dihapus dari komputer ini, jadi AI tidak bisa lagi mengirim perintah ke sini. Izin AI per layanan juga direset. Untuk mencabutnya sepenuhnya, hapus juga perangkat ini dari server AI Anda.',

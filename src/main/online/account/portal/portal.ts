@@ -78,7 +78,8 @@ export function createPortal({ api, text, log, timers }: AccountContext, deps: P
 
   return Object.freeze({
     async openPortal(target: PortalTarget, options?: { pin?: string | null }) {
-      await openBrowser(await addressOf(target, options?.pin));
+      const isOpened = await openBrowser(await addressOf(target, options?.pin));
+      if (!isOpened) throw new CoreError('external_url', text('portalFailed'));
     },
     /** Always asked anew: whoever has just set one in the browser must not be warned. */
     async missingPassword(): Promise<MissingPassword | null> {

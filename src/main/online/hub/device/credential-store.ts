@@ -37,6 +37,7 @@ const DeviceFileSchema = v.nullable(
     pairedAt: text(0, 64),
     accountId: v.exactOptional(UuidOrNullSchema),
     desktopClientId: v.exactOptional(UuidOrNullSchema),
+    knownAddress: v.exactOptional(text(1, 256)),
   }),
 );
 

@@ -19,6 +19,14 @@ export function createPairedDevice({ store, resetAiPermissions, log }: PairedDev
   let credentials: Credentials | null = null;
   let isUnsaved = false;
 
+  function saveRecord(device: HubDevice) {
+    record = device;
+    attempt(
+      () => store.saveDevice(device),
+      (err) => log.warn('info perangkat gagal disimpan', { err }),
+    );
+  }
+
   return Object.freeze({
     /** A pairing ends or gives way to another. Nothing that was under way for it may go on. */
     onEnding: ending.on,
@@ -46,7 +54,6 @@ export function createPairedDevice({ store, resetAiPermissions, log }: PairedDev
       // Two devices without an account may belong to anybody.
       const isSameAccount = Boolean(next.accountId) && next.accountId === record?.accountId;
       if ((record || store.exists()) && !isSameAccount) resetAiPermissions();
-      record = next;
       credentials = { deviceId: next.deviceId, token };
       try {
         store.save(credentials);
@@ -56,11 +63,13 @@ export function createPairedDevice({ store, resetAiPermissions, log }: PairedDev
         log.error('kredensial perangkat gagal disimpan', { err });
         store.clear(); // or the next start would connect as the former device
       }
-      attempt(
-        () => store.saveDevice(next),
-        (err) => log.warn('info perangkat gagal disimpan', { err }),
-      );
+      saveRecord(next);
       log.info('perangkat dipasangkan', { deviceId: next.deviceId });
+    },
+
+    /** Assistants know the server by this address now. */
+    noteAddress(knownAddress: string): void {
+      if (record && record.knownAddress !== knownAddress) saveRecord({ ...record, knownAddress });
     },
 
     /** True when unsaved credentials have been saved now. */

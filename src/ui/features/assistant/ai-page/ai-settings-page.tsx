@@ -10,6 +10,7 @@ import { AiLimitsSection } from './ai-send-limits';
 import { AiDataSection, AiMasterSwitchCard, AiNotifySection } from './ai-switches';
 import { ConnectionCard } from './connection-card';
 import { ConsentScreen } from './consent-screen';
+import { MovedNotice } from './moved-notice';
 import { PairingCard } from './pairing-card';
 
 /** These two states never mend by themselves. */
@@ -39,6 +40,7 @@ function AiTabs({ onPaired }: { onPaired: (deviceName: string) => void }) {
       panels={{
         connection: (
           <SettingsStack>
+            <MovedNotice />
             {isPaired && <AiMasterSwitchCard />}
             <SettingAnchor id="ai.pair">
               {isPaired ? <ConnectionCard /> : <PairingCard onPaired={onPaired} />}
