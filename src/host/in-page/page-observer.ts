@@ -136,6 +136,7 @@ function observeFocus(listen: Listen, tell: ObserverDeps['tell']) {
     }
     hadCursor = !isOn && !document.hasFocus(); // else it only moves on inside the page
     const [target] = event.composedPath();
+    if (isOn && target === field && isEditable(target)) introduceField(target);
     if (target instanceof HTMLElement) field = target;
   };
   listen('focus', note, true);
@@ -153,6 +154,25 @@ function observeFocus(listen: Listen, tell: ObserverDeps['tell']) {
       if (document.body?.isContentEditable) document.body.focus({ preventScroll: true });
     },
   };
+}
+
+const introduced = new WeakSet<HTMLElement>();
+
+/**
+ * The browser tells an input method of a field only when something about the field is new. Of one that just gets the
+ * focus back with its page it does not, and whatever is composed there would be lost. This hint is for screen keyboards.
+ */
+function introduceField(field: HTMLElement) {
+  if (introduced.has(field)) return;
+  introduced.add(field);
+  const hint = field.getAttribute('enterkeyhint');
+  field.setAttribute('enterkeyhint', hint === 'next' ? 'done' : 'next');
+  const restore = () => {
+    introduced.delete(field);
+    if (hint === null) field.removeAttribute('enterkeyhint');
+    else field.setAttribute('enterkeyhint', hint);
+  };
+  requestAnimationFrame(() => requestAnimationFrame(restore)); // the browser looks before each frame
 }
 
 function observeDrafts(listen: Listen, tell: ObserverDeps['tell']) {

@@ -81,7 +81,7 @@ export async function startWritingPerson() {
 
 const inChat = (code: string) => `(() => { const page = __hvCoreTest.core.views.pageOf('${CHAT}'); ${code} })()`;
 /** An assistant or the dashboard holds the page for a while. */
-const AUTOMATION = `(async () => {
+export const AUTOMATION = `(async () => {
   const wish = { type: 'unread.list', signal: new AbortController().signal, deadline: Date.now() + 60_000 };
   setTimeout(await __hvCoreTest.core.views.automation.acquireAutomation('${CHAT}', wish), 3_000);
 })()`;

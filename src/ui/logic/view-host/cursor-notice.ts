@@ -123,6 +123,8 @@ export function watchCursor(bridge: Pick<UiBridge, 'send' | 'on'>) {
   for (const end of ['pointerup', 'pointercancel', 'dragend', 'blur']) {
     listen(end, ({ target }) => {
       if (end === 'blur' && target !== window) return;
+      // An input method would still write there when the field is emptied, though a page has the keyboard by then.
+      if (end === 'blur') findStandInField()?.blur();
       press.end();
       // A dialog that has yet to set its cursor needs the focus back: without it the page would never hear of that cursor.
       if (end !== 'blur' || hasLayer()) tellSoon();
