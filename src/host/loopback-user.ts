@@ -2,7 +2,8 @@
 import { readFile } from 'node:fs/promises';
 import { isIPv4, type Socket } from 'node:net';
 
-const CONNECTIONS = '/proc/net/tcp';
+/** Some programs, such as Java's, reach IPv4 through IPv6. Their connections stand in its table, under longer names. */
+const TABLES = { '/proc/net/tcp': '', '/proc/net/tcp6': '0000000000000000FFFF0000' };
 const ESTABLISHED = '01';
 
 /** As the kernel writes it: the address from its last byte to its first, then the port. */
@@ -13,11 +14,17 @@ function kernelName(address = '', port = 0) {
 
 /** Null when it cannot be told, also while no program has taken the connection yet. */
 export async function userBehind({ remoteAddress, remotePort, localAddress, localPort }: Socket) {
-  const connection = `${kernelName(remoteAddress, remotePort)} ${kernelName(localAddress, localPort)} `;
-  const table = await readFile(CONNECTIONS, 'utf8').catch(() => '');
-  const at = table.indexOf(connection);
-  if (at < 0) return null;
-  const facts = table.slice(at + connection.length, table.indexOf('\n', at));
+  const ends = [kernelName(remoteAddress, remotePort), kernelName(localAddress, localPort)];
+  for (const [file, prefix] of Object.entries(TABLES)) {
+    const connection = ends.map((end) => `${prefix}${end} `).join('');
+    const table = await readFile(file, 'utf8').catch(() => '');
+    const at = table.indexOf(connection);
+    if (at >= 0) return userIn(table.slice(at + connection.length, table.indexOf('\n', at)));
+  }
+  return null;
+}
+
+function userIn(facts: string) {
   const [state, , , , user, , inode] = facts.split(/\s+/);
   // Without a program the kernel may name root.
   return state === ESTABLISHED && inode !== '0' ? Number(user) : null;

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { bringDesktop, call, messageEvent, serviceEntry, type Wire } from '../../testing/fixtures/scripted-desktop';
+import { canBeSecondUser, postAsSecondUser } from '../../testing/fixtures/second-user';
 import { connectAssistant, type TestAssistant } from '../../testing/fixtures/test-assistant';
 import { startTestServer, type TestServer } from '../../testing/fixtures/test-server';
 import { SECOND_MS } from '../frame/clock';
@@ -32,6 +33,17 @@ test('only sending is not read-only, and every tool that shows chat texts warns 
     'wait_for_messages',
   ]);
 });
+
+test.skipIf(!canBeSecondUser)(
+  'another user who has heard the token of the owner’s assistant cannot use it',
+  async () => {
+    const body = { jsonrpc: '2.0', id: 1, method: 'tools/list' };
+    const tryAs = (heard: string) => postAsSecondUser(`${rig.origin}/mcp`, body, { Authorization: `Bearer ${heard}` });
+    expect(await tryAs(token.token)).toBe('invalid_token');
+    const theirs = rig.server.assistantTokens.make(rig.account().id);
+    expect(await tryAs(theirs.token)).not.toBe('invalid_token');
+  },
+);
 
 const entry = { service: 'whatsapp', account, name: 'WhatsApp', unread: 1 };
 const calls: Array<[string, object, object, object]> = [

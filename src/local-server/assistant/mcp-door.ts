@@ -1,6 +1,7 @@
 // The assistant's way in: MCP over Streamable HTTP at /mcp, with a bearer token.
 import * as v from 'valibot';
 import type { Accounts } from '../account/accounts';
+import { userOf } from '../frame/caller';
 import type { Frame } from '../frame/frame';
 import type { Routes } from '../frame/front-door';
 import { accountSuspended, Refusal, tokenRefused } from '../frame/refusal';
@@ -20,8 +21,8 @@ export type McpDoorDeps = {
 export function serveMcp(routes: Routes, { clock }: Frame, { accounts, tokens, hub, version }: McpDoorDeps) {
   const calls = createRunningCalls(clock);
 
-  function admit(token: string | null) {
-    const account = accounts.get(tokens.use(token ?? '')?.accountId ?? '');
+  function admit(token: string | null, user: string) {
+    const account = accounts.get(tokens.use(token ?? '', user)?.accountId ?? '');
     if (!account) throw tokenRefused(token);
     if (account.status !== 'active') throw accountSuspended();
     return account.id;
@@ -29,7 +30,8 @@ export function serveMcp(routes: Routes, { clock }: Frame, { accounts, tokens, h
 
   routes.all('/mcp', async (call) => {
     const token = bearerOf(call.req.header('Authorization'));
-    const accountId = admit(token);
+    const user = await userOf(call);
+    const accountId = admit(token, user);
     if (call.req.method !== 'POST') {
       const { body, headers } = new Refusal(
         405,
@@ -43,7 +45,7 @@ export function serveMcp(routes: Routes, { clock }: Frame, { accounts, tokens, h
     const { answerMcp } = await import('./mcp-server');
     return answerMcp(call.req.raw, message, {
       accountId,
-      checkAdmitted: () => admit(token),
+      checkAdmitted: () => admit(token, user),
       clientKey: token ?? '',
       calls,
       hub,

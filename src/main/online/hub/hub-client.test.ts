@@ -74,7 +74,10 @@ test('the lock pauses the assistant at once, without touching its saved switch',
   expect([web.lockApp(), lock.isLocked()]).toEqual([false, false]);
 });
 
-test('where the server has moved, its new address is told until an assistant has come there', async () => {
+test.each([
+  ['', { knownAddress: 'http://127.0.0.1:1' }],
+  [' since an earlier version', {}],
+])('where the server has moved%s, its new address is told until an assistant has come there', async (_, former) => {
   const told: Array<[string, string | undefined]> = [];
   const handleCommand = ({ origin }: HubCommand) => void told.push([origin, t.hub.status().movedTo]);
   const t = await setup({ dispatcher: () => ({ handleCommand }) });
@@ -83,7 +86,11 @@ test('where the server has moved, its new address is told until an assistant has
 
   const file = join(t.userData, 'hub/device.json');
   const { origin } = t.rig;
-  await t.restart(() => writeFileSync(file, readFileSync(file, 'utf8').replace(origin, 'http://127.0.0.1:1')));
+  await t.restart(() => {
+    const { knownAddress, ...device } = JSON.parse(readFileSync(file, 'utf8'));
+    expect(knownAddress).toBe(origin);
+    writeFileSync(file, JSON.stringify({ ...device, ...former }));
+  });
   await t.reaches('connected');
   const { device } = await t.rig.link();
   for (const from of ['web', 'ai'] as const)

@@ -75,6 +75,17 @@ test('the data is offered to another account only when the server agrees, which 
   assert.deepEqual(core.request('owner:resolve').args, ['adopt']);
 });
 
+test('at data of another account, too, a sign-out warns whoever could not come back', async () => {
+  const core = await showScreen(OwnerMismatchScreen);
+  await press(/^Sign out/);
+  await act(() => core.request('account:missingPassword').answer('settable'));
+  assert.match(document.querySelector('[role=alertdialog]')!.textContent, /no password yet/);
+  await press('Cancel');
+  await press(/^Sign out/);
+  await act(() => core.request('account:missingPassword').answer(null));
+  assert.deepEqual(core.request('owner:resolve').args, ['signout']);
+});
+
 test('a refused wipe keeps its question open, with the reason in it', async () => {
   const core = await showScreen(OwnerMismatchScreen);
   await act(async () => ownerResource.set({ state: 'mismatch', hint: 'b***@example.com' }));

@@ -28,6 +28,8 @@ const CredentialsSchema = v.pipe(
   v.parseJson(),
   v.object({ v: v.literal(1), deviceId: text(1, 128), token: text(1, 4_096) }),
 );
+/** Of the local server, when nobody wrote down yet which address the assistants know. */
+const FORMER_ADDRESS = 'http://127.0.0.1:48620';
 const DeviceFileSchema = v.nullable(
   v.object({
     deviceId: text(1, 128),
@@ -37,7 +39,7 @@ const DeviceFileSchema = v.nullable(
     pairedAt: text(0, 64),
     accountId: v.exactOptional(UuidOrNullSchema),
     desktopClientId: v.exactOptional(UuidOrNullSchema),
-    knownAddress: v.exactOptional(text(1, 256)),
+    knownAddress: v.exactOptional(text(1, 256), FORMER_ADDRESS),
   }),
 );
 

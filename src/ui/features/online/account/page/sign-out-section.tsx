@@ -15,6 +15,7 @@ import {
 import { signedOutCascadeText } from '../../../../texts/dictionaries';
 import { useAccountTranslator } from '../../../../texts/ui-translator';
 import { openAccountPortal, readMissingPassword, signOut } from '../account-actions';
+import { PasswordWarning } from './password-warning';
 
 export function SignOutSection() {
   const { t } = useAccountTranslator();
@@ -79,30 +80,6 @@ export function SignOutSection() {
         />
       </ConfirmDialog>
     </SettingsSection>
-  );
-}
-
-function PasswordWarning({ missing, onSet }: { missing: MissingPassword; onSet: () => void }) {
-  const { t } = useAccountTranslator();
-  const isSettable = missing === 'settable';
-  return (
-    <Callout
-      live
-      tone="warning"
-      className="mb-3"
-      title={t('settings.noPassword.title')}
-      action={
-        isSettable && (
-          <Button size="sm" onClick={onSet}>
-            <ExternalLink aria-hidden />
-            {t('settings.noPassword.set')}
-          </Button>
-        )
-      }
-    >
-      <p>{t('settings.noPassword.body')}</p>
-      {!isSettable && <p className="mt-1">{t('settings.noPassword.behindLock')}</p>}
-    </Callout>
   );
 }
 
