@@ -53,8 +53,8 @@ export type Host = {
   session(partition: string): Session;
   createMenu(entries: readonly MenuEntry[]): Menu;
   /**
-   * What is open above the pages, as if the person had given up: a menu, the browser's own print preview and choosers of
-   * files and screens, the desktop's file dialogs, and what is being dragged.
+   * What pages have opened above themselves, as if the person had given up: a menu, the browser's own print preview and
+   * choosers of files and screens, and what is being dragged. The file dialogs of `dialogs` go with their signal.
    */
   closeAbovePages(): void;
   /** A page may print whenever it likes, and a file chooser needs a moment to come. */
@@ -941,6 +941,7 @@ export type Download = {
   readonly isPaused: boolean;
   setSavePath(path: string): void;
   setDialog(options: { title: string; message?: string; defaultPath: string }): void;
+  /** Its dialog goes too. */
   cancel(): void;
   onUpdated: Listen<'progressing' | 'interrupted'>;
   onDone: Listen<'completed' | 'cancelled' | 'interrupted'>;
@@ -1044,14 +1045,20 @@ export type Dialogs = {
   errorBox(title: string, body: string): void;
   /** Null: the signal closed it. Escape and closing answer `cancelButton`. */
   messageBox(box: MessageBox, parent?: Window): Promise<{ button: number; isChecked: boolean } | null>;
-  /** Null: cancelled. */
-  openFile(options: { title: string; filters?: readonly FileFilter[]; parent?: Window }): Promise<string | null>;
+  /** Null: cancelled, or the signal closed it. */
+  openFile(options: {
+    title: string;
+    filters?: readonly FileFilter[];
+    parent?: Window;
+    signal?: AbortSignalLike;
+  }): Promise<string | null>;
   /** Asks before overwriting. */
   saveFile(options: {
     title?: string;
     defaultPath: string;
     filters?: readonly FileFilter[];
     parent?: Window;
+    signal?: AbortSignalLike;
   }): Promise<string | null>;
 };
 export type Shell = {

@@ -341,7 +341,7 @@ export function createHost(options: HostOptions): Host {
     hasProgram,
     window: () => os.xWindow,
     addDialogProgram: os.addDialogProgram,
-    report,
+    expectDialog: () => browserDialogs.leaveNext(),
   });
   const dialogs = createDialogs({
     errorBox: createErrorBox({ environment, hasProgram, writeError: (text) => void process.stderr.write(text) }),
@@ -463,9 +463,6 @@ export function createHost(options: HostOptions): Host {
     onKey: (pressed) => noteKeyAbovePages(pressed),
     report,
   });
-  const openedAbovePages = createEventSource(report);
-  browserDialogs.onOpened(openedAbovePages.emit);
-  fileDialogs.onOpened(openedAbovePages.emit);
   keyHold.onHidingKey((pressed) => noteKeyAbovePages(pressed, true)); // whatever it is held with, it was a command
   /** What was pressed beside the pages may have closed a menu or a box. */
   const keyboardSettled = async (isLayerOpen: boolean) => {
@@ -526,10 +523,9 @@ export function createHost(options: HostOptions): Host {
       shell.call('closeMenu');
       screens.closeChoosers();
       browserDialogs.closeAll();
-      fileDialogs.closeAll();
       os.endDrag().catch(report);
     },
-    onOpenedAbovePages: openedAbovePages.listen,
+    onOpenedAbovePages: browserDialogs.onOpened,
     setKeysAbovePages: keyHold.setHidingKeys,
     setTooltip: tooltips.setTooltip,
     createTray,

@@ -1,9 +1,12 @@
 // What the browser itself opens over a page: its print preview and its file chooser. They lie above everything that we
 // draw, so that a lock has to take them away.
 //
+// The file dialogs of the application and of downloads are such windows, too. Those belong to whoever has asked for them.
+//
 // The preview is a page, which tells us its keys. A file chooser is a window of the desktop: there the display takes the
 // keys that must work everywhere, see key-hold.ts.
 import { setTimeout as pause } from 'node:timers/promises';
+import type { Unsubscribe } from '../../api';
 import { createEventSource, type ReportError } from '../../events';
 import type { PressedKey } from '../../in-page/key-rules';
 import type { XWindow } from '../../x11-link';
@@ -30,7 +33,9 @@ export type BrowserDialogsDeps = {
 export function createBrowserDialogs({ engine, os, previewScript, onKey, report }: BrowserDialogsDeps) {
   const opened = createEventSource(report);
   const previews = new Map<string, Promise<ProtocolTarget>>();
-  let choosers: readonly XWindow[] = [];
+  let dialogs: readonly XWindow[] = [];
+  /** What others have asked the person for, each with its window as soon as that is there. */
+  const others = new Set<{ window: XWindow | null }>();
 
   /** The pages of the preview lie in frames of their own, which have the keyboard after a click there. */
   async function listenIn(target: ProtocolTarget): Promise<void> {
@@ -73,17 +78,30 @@ export function createBrowserDialogs({ engine, os, previewScript, onKey, report 
   });
   engine.onTargetGone(({ targetId }) => previews.delete(targetId));
 
+  function isOfOthers(dialog: XWindow): boolean {
+    const expected = [...others].find(({ window }) => window === null);
+    if (expected) expected.window = dialog;
+    return expected !== undefined;
+  }
+
   os.onDialogsChanged((open) => {
-    const isNew = open.some((dialog) => !choosers.includes(dialog));
-    choosers = open;
-    if (isNew) opened.emit();
+    const added = open.filter((dialog) => !dialogs.includes(dialog));
+    dialogs = open;
+    if (added.filter((dialog) => !isOfOthers(dialog)).length > 0) opened.emit();
   });
 
   return Object.freeze({
     onOpened: opened.listen,
+    /** Until the answer is called, the next dialog is none of the browser's: it is neither told nor closed here. */
+    leaveNext(): Unsubscribe {
+      const other = { window: null };
+      others.add(other);
+      return () => void others.delete(other);
+    },
     closeAll() {
       for (const preview of previews.values()) preview.then(closePreview).catch(() => {}); // it has just gone
-      os.closeDialogs().catch(report);
+      const spared = [...others].map(({ window }) => window);
+      os.closeDialogs((dialog) => !spared.includes(dialog)).catch(report);
     },
   });
 }
