@@ -57,8 +57,11 @@ export type Host = {
    * choosers of files and screens, and what is being dragged. The file dialogs of `dialogs` go with their signal.
    */
   closeAbovePages(): void;
-  /** A page may print whenever it likes, and a file chooser needs a moment to come. */
-  onOpenedAbovePages: ListenInOrder;
+  /**
+   * A page may print whenever it likes, and a file chooser needs a moment to come. `page`: the one that has opened it, as
+   * far as that is known.
+   */
+  onOpenedAbovePages: ListenInOrder<{ page: Page | null }>;
   /** The main window's own page hears of these wherever the keyboard is: in the window, or in a dialog in front of it. */
   setKeysAbovePages(rules: readonly KeyRule[]): void;
   /**

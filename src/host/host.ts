@@ -160,6 +160,7 @@ export function createHost(options: HostOptions): Host {
 
   // The browser, its window, and the pages in it.
   const pages = new Map<number, Page>();
+  let lastUsedPage: Page | null = null;
   const focus = createFocusTracker(report);
   const menuEntries = createBrowserMenuEntries({
     environment,
@@ -417,6 +418,7 @@ export function createHost(options: HostOptions): Host {
       onTyped: spelling.noteTyping,
       onDraft: spelling.noteDraft,
       onInput(page) {
+        lastUsedPage = page;
         const window = windowOf(page);
         if (window?.page !== page || window.kind !== 'main') tooltips.dismiss(); // the page that asked sees its own input
       },
@@ -461,6 +463,7 @@ export function createHost(options: HostOptions): Host {
     os,
     previewScript: () => readScript(join(distFolder, 'host'), 'print-preview'),
     onKey: (pressed) => noteKeyAbovePages(pressed),
+    lastUsedPage: () => lastUsedPage,
     report,
   });
   keyHold.onHidingKey((pressed) => noteKeyAbovePages(pressed, true)); // whatever it is held with, it was a command

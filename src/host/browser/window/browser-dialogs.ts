@@ -6,7 +6,7 @@
 // The preview is a page, which tells us its keys. A file chooser is a window of the desktop: there the display takes the
 // keys that must work everywhere, see key-hold.ts.
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Unsubscribe } from '../../api';
+import type { Page, Unsubscribe } from '../../api';
 import { createEventSource, type ReportError } from '../../events';
 import type { PressedKey } from '../../in-page/key-rules';
 import type { XWindow } from '../../x11-link';
@@ -27,11 +27,13 @@ export type BrowserDialogsDeps = {
   /** Runs in the preview: see print-preview.entry.ts. */
   previewScript: () => string;
   onKey: (pressed: PressedKey) => void;
+  /** A page opens a file chooser only right after a click or key in it. */
+  lastUsedPage: () => Page | null;
   report: ReportError;
 };
 
-export function createBrowserDialogs({ engine, os, previewScript, onKey, report }: BrowserDialogsDeps) {
-  const opened = createEventSource(report);
+export function createBrowserDialogs({ engine, os, previewScript, onKey, lastUsedPage, report }: BrowserDialogsDeps) {
+  const opened = createEventSource<{ page: Page | null }>(report);
   const previews = new Map<string, Promise<ProtocolTarget>>();
   let dialogs: readonly XWindow[] = [];
   /** What others have asked the person for, each with its window as soon as that is there. */
@@ -74,7 +76,7 @@ export function createBrowserDialogs({ engine, os, previewScript, onKey, report 
     const preview = watch(targetId);
     preview.catch(() => {}); // closed at once
     previews.set(targetId, preview);
-    opened.emit();
+    opened.emit({ page: null });
   });
   engine.onTargetGone(({ targetId }) => previews.delete(targetId));
 
@@ -87,7 +89,7 @@ export function createBrowserDialogs({ engine, os, previewScript, onKey, report 
   os.onDialogsChanged((open) => {
     const added = open.filter((dialog) => !dialogs.includes(dialog));
     dialogs = open;
-    if (added.filter((dialog) => !isOfOthers(dialog)).length > 0) opened.emit();
+    if (added.filter((dialog) => !isOfOthers(dialog)).length > 0) opened.emit({ page: lastUsedPage() });
   });
 
   return Object.freeze({
