@@ -160,6 +160,7 @@ export function createHost(options: HostOptions): Host {
 
   // The browser, its window, and the pages in it.
   const pages = new Map<number, Page>();
+  let lastUsedPage: Page | null = null;
   const focus = createFocusTracker(report);
   const menuEntries = createBrowserMenuEntries({
     environment,
@@ -341,7 +342,7 @@ export function createHost(options: HostOptions): Host {
     hasProgram,
     window: () => os.xWindow,
     addDialogProgram: os.addDialogProgram,
-    report,
+    expectDialog: () => browserDialogs.leaveNext(),
   });
   const dialogs = createDialogs({
     errorBox: createErrorBox({ environment, hasProgram, writeError: (text) => void process.stderr.write(text) }),
@@ -417,6 +418,7 @@ export function createHost(options: HostOptions): Host {
       onTyped: spelling.noteTyping,
       onDraft: spelling.noteDraft,
       onInput(page) {
+        lastUsedPage = page;
         const window = windowOf(page);
         if (window?.page !== page || window.kind !== 'main') tooltips.dismiss(); // the page that asked sees its own input
       },
@@ -461,11 +463,9 @@ export function createHost(options: HostOptions): Host {
     os,
     previewScript: () => readScript(join(distFolder, 'host'), 'print-preview'),
     onKey: (pressed) => noteKeyAbovePages(pressed),
+    lastUsedPage: () => lastUsedPage,
     report,
   });
-  const openedAbovePages = createEventSource(report);
-  browserDialogs.onOpened(openedAbovePages.emit);
-  fileDialogs.onOpened(openedAbovePages.emit);
   keyHold.onHidingKey((pressed) => noteKeyAbovePages(pressed, true)); // whatever it is held with, it was a command
   /** What was pressed beside the pages may have closed a menu or a box. */
   const keyboardSettled = async (isLayerOpen: boolean) => {
@@ -526,10 +526,9 @@ export function createHost(options: HostOptions): Host {
       shell.call('closeMenu');
       screens.closeChoosers();
       browserDialogs.closeAll();
-      fileDialogs.closeAll();
       os.endDrag().catch(report);
     },
-    onOpenedAbovePages: openedAbovePages.listen,
+    onOpenedAbovePages: browserDialogs.onOpened,
     setKeysAbovePages: keyHold.setHidingKeys,
     setTooltip: tooltips.setTooltip,
     createTray,

@@ -14,8 +14,9 @@ export function createDialogs({ errorBox, messageBox, askFile }: DialogsDeps): D
   return Object.freeze({
     errorBox,
     messageBox: (box: MessageBox, parent?: Window) => messageBox(box, parent),
-    openFile: ({ title, filters = [] }: Parameters<Dialogs['openFile']>[0]) => askFile({ title, filters }),
-    saveFile: ({ title = '', defaultPath, filters = [] }: Parameters<Dialogs['saveFile']>[0]) =>
-      askFile({ title, filters, savePath: defaultPath }),
+    openFile: ({ title, filters = [], signal }: Parameters<Dialogs['openFile']>[0]) =>
+      askFile({ title, filters }, signal),
+    saveFile: ({ title = '', defaultPath, filters = [], signal }: Parameters<Dialogs['saveFile']>[0]) =>
+      askFile({ title, filters, savePath: defaultPath }, signal),
   });
 }

@@ -41,7 +41,7 @@ const setup = (bus: Bus) =>
     hasProgram: () => false,
     window: () => 0x1a0_0003,
     addDialogProgram: () => () => {},
-    report: (error) => desktop.errors.push(error),
+    expectDialog: () => () => {},
   });
 
 test('the portal shows the dialog in front of our window; its answer may come before the call returns', async () => {
@@ -65,19 +65,18 @@ test('the portal shows the dialog in front of our window; its answer may come be
   expect(Object.fromEntries(asked[1]![2] as [string, unknown][])['current_name']).toBe('log.txt');
 });
 
-test('a dialog of the portal can be closed, also by whoever hears that it opens', async () => {
+test('its signal closes a dialog of the portal, also before it is there', async () => {
   let asked = 0;
   const { client, closed } = await playPortal(() => asked++);
-  const { ask, closeAll, onOpened } = setup(client);
-  const answer = ask({ title: 'Import', filters: [] });
+  const { ask } = setup(client);
+  const closing = new AbortController();
+  const answer = ask({ title: 'Import', filters: [] }, closing.signal);
   await until(() => asked > 0, 'the question');
-  closeAll();
+  closing.abort();
   expect(await answer).toBeNull();
   await until(() => closed.length > 0, 'the end of the dialog');
-
-  onOpened(closeAll);
-  expect(await ask({ title: 'Never seen', filters: [] })).toBeNull();
-  expect(closed).toEqual(['Import']);
+  expect(await ask({ title: 'Never seen', filters: [] }, closing.signal)).toBeNull();
+  expect(asked).toBe(1);
 });
 
 test('a desktop without any file dialog says so', async () => {

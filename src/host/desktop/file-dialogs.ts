@@ -1,10 +1,9 @@
 // Asks the user for a file: through the desktop's portal, or one of the small programs that many desktops have. Either
-// shows a window of its own in front of ours, above everything that we draw, so that a lock has to take it away.
+// shows a window of its own in front of ours, above everything that we draw, so that whoever asks has to take it away when a lock comes.
 import { execFile } from 'node:child_process';
 import { basename, dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { FileFilter, Unsubscribe } from '../api';
-import { createEventSource, type ReportError } from '../events';
+import type { AbortSignalLike, FileFilter, Unsubscribe } from '../api';
 import type { XWindow } from '../x11-link';
 import type { Bus } from './bus';
 import { askPortal, type PortalOptions, readPortalVersion } from './portal';
@@ -23,15 +22,13 @@ export type FileDialogsDeps = {
   window: () => XWindow | null;
   /** What the program shows belongs in front of the application's window, though it cannot be told so. */
   addDialogProgram: (processId: number) => Unsubscribe;
-  report: ReportError;
+  /** Until the answer is called, the next dialog in front of the application's window is this one and no page's. */
+  expectDialog: () => Unsubscribe;
 };
 
 const FILE_CHOOSER = 'org.freedesktop.portal.FileChooser';
 
-export function createFileDialogs({ bus, environment, hasProgram, report, ...deps }: FileDialogsDeps) {
-  const opened = createEventSource(report);
-  const open = new Set<AbortController>();
-
+export function createFileDialogs({ bus, environment, hasProgram, ...deps }: FileDialogsDeps) {
   function show(question: FileQuestion, signal: AbortSignal, hasPortal: boolean): Promise<string | null> {
     if (hasPortal) return askThroughPortal(bus, question, deps.window(), signal);
     if (hasProgram('zenity')) return run('zenity', describeForZenity(question), signal);
@@ -55,22 +52,20 @@ export function createFileDialogs({ bus, environment, hasProgram, report, ...dep
   }
 
   return Object.freeze({
-    /** Null: cancelled. */
-    async ask(question: FileQuestion): Promise<string | null> {
-      const asked = new AbortController();
-      open.add(asked);
+    /** Null: cancelled, by the person or by the signal. */
+    async ask(question: FileQuestion, signal?: AbortSignalLike): Promise<string | null> {
+      const hasPortal = (await readPortalVersion(bus, FILE_CHOOSER)) > 0;
+      if (signal?.aborted) return null;
+      const closing = new AbortController();
+      const close = () => closing.abort();
+      signal?.addEventListener('abort', close);
+      const hasEnded = deps.expectDialog();
       try {
-        const hasPortal = (await readPortalVersion(bus, FILE_CHOOSER)) > 0;
-        opened.emit(); // whoever hears it may close it before it is there
-        return asked.signal.aborted ? null : await show(question, asked.signal, hasPortal);
+        return await show(question, closing.signal, hasPortal);
       } finally {
-        open.delete(asked);
+        hasEnded();
+        signal?.removeEventListener('abort', close);
       }
-    },
-    onOpened: opened.listen,
-    /** As if the person had cancelled. */
-    closeAll() {
-      for (const asked of open) asked.abort();
     },
   });
 }

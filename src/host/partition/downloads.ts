@@ -41,6 +41,7 @@ export function createDownloads({ folder, browser, findQuestion, saveFile, repor
       hasEnded: false,
     };
     let dialog: { title?: string; defaultPath: string } = { defaultPath: suggestedFilename };
+    const closing = new AbortController();
 
     async function end(how: End) {
       if (state.hasEnded) return;
@@ -65,6 +66,7 @@ export function createDownloads({ folder, browser, findQuestion, saveFile, repor
     function cancel() {
       if (state.isCancelled || state.hasEnded) return;
       state.isCancelled = true;
+      closing.abort();
       browser
         .root()
         .send('Browser.cancelDownload', { guid })
@@ -101,7 +103,7 @@ export function createDownloads({ folder, browser, findQuestion, saveFile, repor
     const hasPath = state.savePath !== '' || state.isCancelled ? Promise.resolve() : askForPath();
 
     async function askForPath() {
-      const path = await saveFile(dialog).catch(report);
+      const path = await saveFile({ ...dialog, signal: closing.signal }).catch(report);
       if (!path) return cancel();
       state.savePath = path;
       state.mayReplace = true; // the dialog has asked

@@ -1,7 +1,9 @@
 // The page "Sync & backup" of a running application, as a person uses it.
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Application } from './application';
+import { until } from './private-desktop';
 import { checkScreen } from './try-page';
 import { invoke } from './two-applications';
 
@@ -35,4 +37,18 @@ export function syncPageOf(app: Application) {
       if (folder) writeFileSync(join(folder, `${screen}.png`), await app.picture());
     },
   };
+}
+
+/** The dialog does not tell when it listens to keys, so it is asked again until it has gone. */
+export async function answerFileDialog({ xdotool }: Application, path: string) {
+  const find = () => xdotool('search', '--onlyvisible', '--name', 'Halvana backup').catch(() => null);
+  const dialog = (await until(find, 'the file dialog')).split('\n')[0]!;
+  await until(async () => {
+    await xdotool('windowactivate', '--sync', dialog, 'sleep', 1, 'key', 'ctrl+l', 'ctrl+a', 'type', path).catch(
+      () => {},
+    );
+    await xdotool('sleep', 0.5, 'key', 'Return');
+    await sleep(1_500);
+    return (await find()) === null;
+  }, 'the end of the file dialog');
 }

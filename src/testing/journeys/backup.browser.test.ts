@@ -1,13 +1,14 @@
-// A person saves a backup under a password, changes things, and returns to it. backup.soak.test.ts has the real dialogs.
+// A person saves a backup under a password, changes things, and returns to it. backup.soak.test.ts has hostile files.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { prepareApplication } from '../desk/application';
-import { restingService, syncPageOf } from '../desk/sync-page';
+import { CHAT, MAIL, PIN, startLockableApplication } from '../desk/lockable-application';
+import { until } from '../desk/private-desktop';
+import { answerFileDialog, restingService, syncPageOf } from '../desk/sync-page';
 import { invoke } from '../desk/two-applications';
 
-const PIN = '481516';
 const PASSWORD = 'tea at the harbour';
 
 test('an encrypted backup replaces what came after it', { timeout: 300_000 }, async () => {
@@ -62,4 +63,37 @@ test('an encrypted backup replaces what came after it', { timeout: 300_000 }, as
   await press('Restore');
   await expect.poll(names, { timeout: 60_000 }).toEqual(['Payroll', 'Intranet']);
   expect(app.log()).not.toMatch(/tea at the harbour|setup\.hvbackup/);
+});
+
+test('only what hides the whole application closes the dialog of a backup', { timeout: 180_000 }, async () => {
+  const desk = await startLockableApplication({ hasPin: true, settings: { lock: { app: false, services: [CHAT] } } });
+  onTestFinished(desk.stop);
+  const { app } = desk;
+  const { open, use, press } = syncPageOf(app);
+  async function ask() {
+    await press('Create backup…');
+    await use('switch', 'Protect with a password');
+    await press('Save backup…');
+    await until(
+      () => app.xdotool('search', '--onlyvisible', '--name', 'Halvana backup').catch(() => null),
+      'the dialog',
+    );
+  }
+  await open('Backup');
+  await ask(); // the service in front is locked
+  await invoke(app, 'lock:setServiceLocked', MAIL, true, PIN);
+  await answerFileDialog(app, join(app.desktop.folder, 'mine'));
+  await expect.poll(() => app.log()).toContain('cadangan disimpan');
+
+  await ask();
+  await invoke(app, 'settings:update', { lock: { app: true } });
+  await invoke(app, 'lock:lockNow');
+  await until(
+    () =>
+      app.xdotool('search', '--name', 'Halvana backup').then(
+        () => false,
+        () => true,
+      ),
+    'the end of the dialog',
+  );
 });

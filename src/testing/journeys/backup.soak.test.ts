@@ -1,30 +1,14 @@
 // Backups through the desktop's real file dialog.
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { MAX_BACKUP_PLAINTEXT } from '../../main/online/sync/backup/file/backup-format';
 import { encryptBackup } from '../../main/online/sync/backup/file/write-backup';
-import { type Application, startApplication } from '../desk/application';
-import { until } from '../desk/private-desktop';
-import { restingService, syncPageOf } from '../desk/sync-page';
+import { startApplication } from '../desk/application';
+import { answerFileDialog, restingService, syncPageOf } from '../desk/sync-page';
 import { invoke } from '../desk/two-applications';
 
 const PASSWORD = 'tea at the harbour';
-
-/** The dialog does not tell when it listens to keys, so it is asked again until it has gone. */
-async function answerDialog({ xdotool }: Application, path: string) {
-  const find = () => xdotool('search', '--onlyvisible', '--name', 'Halvana backup').catch(() => null);
-  const dialog = (await until(find, 'the file dialog')).split('\n')[0]!;
-  await until(async () => {
-    await xdotool('windowactivate', '--sync', dialog, 'sleep', 1, 'key', 'ctrl+l', 'ctrl+a', 'type', path).catch(
-      () => {},
-    );
-    await xdotool('sleep', 0.5, 'key', 'Return');
-    await sleep(1_500);
-    return (await find()) === null;
-  }, 'the end of the file dialog');
-}
 
 test('plain and encrypted, merged and replaced; hostile files change nothing', { timeout: 280_000 }, async () => {
   const services = ['Payroll', 'Intranet'].map(restingService);
@@ -37,7 +21,7 @@ test('plain and encrypted, merged and replaced; hostile files change nothing', {
   await invoke(app, 'services:update', services[0]!.id, { networkProfileId, appearance: { customJs: 'void 0' } });
   async function choose(name: string) {
     await press(/^Choose file/);
-    await answerDialog(app, path(name));
+    await answerFileDialog(app, path(name));
   }
   async function unlock() {
     await fill('Backup password', PASSWORD);
@@ -49,13 +33,13 @@ test('plain and encrypted, merged and replaced; hostile files change nothing', {
   await press('Create backup…');
   await use('switch', 'Protect with a password');
   await press('Save backup…');
-  await answerDialog(app, path('plain').replace('.hvbackup', ''));
+  await answerFileDialog(app, path('plain').replace('.hvbackup', ''));
   await press('Create backup…');
   await fill('Backup password', PASSWORD);
   await fill('Repeat password', PASSWORD);
   await use('switch', /^Include proxy/);
   await press('Save backup…');
-  await answerDialog(app, path('sealed'));
+  await answerFileDialog(app, path('sealed'));
 
   await invoke(app, 'services:remove', services[1]!.id, { clearData: true });
   await invoke(app, 'services:add', { type: 'custom', name: 'Holidays', url: 'http://127.0.0.1:9/' });

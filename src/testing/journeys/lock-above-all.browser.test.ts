@@ -116,3 +116,28 @@ test('an order to lock the session locks', async () => {
   await typePin();
   await pc.shows('chat');
 });
+
+test('the lock key outlasts a PIN that is still being checked', async () => {
+  const opened = () => pc.app.log().split('kunci aplikasi dibuka').length;
+  await press('ctrl+shift+l');
+  await pc.hides('chat');
+  await until(() => hasPixels(LOCK_ON_LOGO, 100), 'the PIN pad');
+  const before = opened();
+  await press('--delay', '30', ...PIN, 'ctrl+shift+l');
+  await pc.app.xdotool('sleep', 1); // the pad may have kept the digits for a moment
+  await typePin();
+  await pc.shows('chat');
+  expect(opened()).toBe(before + 1);
+});
+
+test('a window that was locked while it was minimized comes back with a pad that hears the PIN', async () => {
+  const window = await pc.app.xdotool('getactivewindow');
+  for (let round = 0; round < 3; round++) {
+    await pc.app.xdotool('windowminimize', window, 'sleep', 1);
+    pc.orderLock();
+    await pc.app.xdotool('sleep', 1, 'windowactivate', window);
+    await until(() => hasPixels(LOCK_ON_LOGO, 100), 'the PIN pad');
+    await typePin();
+    await pc.shows('chat');
+  }
+});

@@ -486,7 +486,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
     session,
     createMenu: (entries) => ({ entries, popup() {} }),
     closeAbovePages() {},
-    onOpenedAbovePages: source().listen,
+    onOpenedAbovePages: source<{ page: Page | null }>().listen,
     setKeysAbovePages() {},
     setTooltip() {},
     createTray() {

@@ -1,9 +1,12 @@
 // What the browser itself opens over a page: its print preview and its file chooser. They lie above everything that we
 // draw, so that a lock has to take them away.
 //
+// The file dialogs of the application and of downloads are such windows, too. Those belong to whoever has asked for them.
+//
 // The preview is a page, which tells us its keys. A file chooser is a window of the desktop: there the display takes the
 // keys that must work everywhere, see key-hold.ts.
 import { setTimeout as pause } from 'node:timers/promises';
+import type { Page, Unsubscribe } from '../../api';
 import { createEventSource, type ReportError } from '../../events';
 import type { PressedKey } from '../../in-page/key-rules';
 import type { XWindow } from '../../x11-link';
@@ -24,13 +27,17 @@ export type BrowserDialogsDeps = {
   /** Runs in the preview: see print-preview.entry.ts. */
   previewScript: () => string;
   onKey: (pressed: PressedKey) => void;
+  /** A page opens a file chooser only right after a click or key in it. */
+  lastUsedPage: () => Page | null;
   report: ReportError;
 };
 
-export function createBrowserDialogs({ engine, os, previewScript, onKey, report }: BrowserDialogsDeps) {
-  const opened = createEventSource(report);
+export function createBrowserDialogs({ engine, os, previewScript, onKey, lastUsedPage, report }: BrowserDialogsDeps) {
+  const opened = createEventSource<{ page: Page | null }>(report);
   const previews = new Map<string, Promise<ProtocolTarget>>();
-  let choosers: readonly XWindow[] = [];
+  let dialogs: readonly XWindow[] = [];
+  /** What others have asked the person for, each with its window as soon as that is there. */
+  const others = new Set<{ window: XWindow | null }>();
 
   /** The pages of the preview lie in frames of their own, which have the keyboard after a click there. */
   async function listenIn(target: ProtocolTarget): Promise<void> {
@@ -69,21 +76,34 @@ export function createBrowserDialogs({ engine, os, previewScript, onKey, report 
     const preview = watch(targetId);
     preview.catch(() => {}); // closed at once
     previews.set(targetId, preview);
-    opened.emit();
+    opened.emit({ page: null });
   });
   engine.onTargetGone(({ targetId }) => previews.delete(targetId));
 
+  function isOfOthers(dialog: XWindow): boolean {
+    const expected = [...others].find(({ window }) => window === null);
+    if (expected) expected.window = dialog;
+    return expected !== undefined;
+  }
+
   os.onDialogsChanged((open) => {
-    const isNew = open.some((dialog) => !choosers.includes(dialog));
-    choosers = open;
-    if (isNew) opened.emit();
+    const added = open.filter((dialog) => !dialogs.includes(dialog));
+    dialogs = open;
+    if (added.filter((dialog) => !isOfOthers(dialog)).length > 0) opened.emit({ page: lastUsedPage() });
   });
 
   return Object.freeze({
     onOpened: opened.listen,
+    /** Until the answer is called, the next dialog is none of the browser's: it is neither told nor closed here. */
+    leaveNext(): Unsubscribe {
+      const other = { window: null };
+      others.add(other);
+      return () => void others.delete(other);
+    },
     closeAll() {
       for (const preview of previews.values()) preview.then(closePreview).catch(() => {}); // it has just gone
-      os.closeDialogs().catch(report);
+      const spared = [...others].map(({ window }) => window);
+      os.closeDialogs((dialog) => !spared.includes(dialog)).catch(report);
     },
   });
 }

@@ -244,8 +244,8 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
     addDialogProgram: (processId: number) => x11?.addDialogProgram(processId) ?? (() => {}),
     /** All that are open: file choosers are windows of their own. Those of a Wayland desktop cannot be reached. */
     onDialogsChanged: dialogsChanged.listen,
-    async closeDialogs(): Promise<void> {
-      if (xWindow !== null) await x11?.closeDialogsOf(xWindow);
+    async closeDialogs(isMeant: (dialog: XWindow) => boolean): Promise<void> {
+      if (xWindow !== null) await x11?.closeDialogsOf(xWindow, isMeant);
     },
     async endDrag(): Promise<void> {
       if (xWindow !== null) await x11?.endDragFrom(xWindow);

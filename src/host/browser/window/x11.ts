@@ -178,13 +178,14 @@ export class X11 {
   }
 
   /** As the person does who gives up: for the file choosers in front of a window. */
-  async closeDialogsOf(window: XWindow): Promise<void> {
+  async closeDialogsOf(window: XWindow, isMeant: (dialog: XWindow) => boolean): Promise<void> {
     const dialogs = await this.#search((found) => this.#isDialogOf(found, window));
     const [protocols, close] = await Promise.all([
       this.#link.readAtom('WM_PROTOCOLS'),
       this.#link.readAtom('WM_DELETE_WINDOW'),
     ]);
-    for (const dialog of dialogs) await this.#sendEvent(dialog, 0, clientMessage(dialog, protocols, [close]));
+    for (const dialog of dialogs.filter(isMeant))
+      await this.#sendEvent(dialog, 0, clientMessage(dialog, protocols, [close]));
   }
 
   /** What somebody drags out of the window hangs on the mouse, above everything: as if they had pressed Escape. */

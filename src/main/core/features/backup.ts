@@ -10,7 +10,7 @@ export function wireBackup(deps: FeatureDeps): Feature<BackupService, 'backup'> 
   const backup = createBackupService({
     owners: { settings, registry, workspaces, network: features.network },
     sync: features.sync,
-    dialogs: host.dialogs,
+    dialogs: core.dialogs,
     documentsFolder: () => host.app.folder('documents'),
     parentWindow: () => mainWindow()?.window() ?? undefined,
     appVersion: host.app.version,

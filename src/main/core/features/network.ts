@@ -28,7 +28,12 @@ export function wireNetwork(deps: FeatureDeps): Feature<NetworkService, 'network
     settings: core.settings,
     registry: core.registry,
     secrets: host.secrets,
-    platform: createNetworkPlatform({ host, dohUrl, timers, log: log.child('platform') }),
+    platform: createNetworkPlatform({
+      host: { ...host, dialogs: core.dialogs },
+      dohUrl,
+      timers,
+      log: log.child('platform'),
+    }),
     osPlatform: app.platform,
     echoUrl: echoUrl ?? `${deps.servers.hub}/v1/ip`,
     hasTunnelProgram: () => tunnelCommand() !== null,

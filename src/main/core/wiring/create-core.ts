@@ -21,6 +21,7 @@ import { createDownloadManager } from '../../services/downloads/download-manager
 import { resolveUserAgent } from '../../services/page-integration/appearance/user-agent';
 import { createSharedDebugger } from '../../services/page-integration/debugger/shared-debugger';
 import { createRasterizer } from '../../services/page-integration/rasterizer/rasterizer';
+import { gateFileDialogs } from '../../services/permissions/gated-dialog';
 import { createMediaAsker } from '../../services/permissions/media-asker';
 import { createMediaPermissionService } from '../../services/permissions/media-permission-service';
 import { createMediaRequester } from '../../services/permissions/media-requester';
@@ -140,6 +141,7 @@ export function createCore(deps: CoreDeps) {
       const isHidden = settings.get().lock.services.includes(id) || dialogGate.closed(id);
       return isHidden ? null : (registry.get(id)?.name ?? null);
     },
+    dialogGate,
   });
 
   const pageDebugger = createSharedDebugger({ timers, log: log.child('debugger') });
@@ -222,6 +224,8 @@ export function createCore(deps: CoreDeps) {
     mediaUsage,
     downloads,
     dialogGate,
+    /** For the application's own questions. */
+    dialogs: gateFileDialogs(dialogGate, host.dialogs),
     lockedServices: createLockedServiceGuard({ isLocked: failClosed(isServiceLocked), services: registry, lang }),
     rasterizer: createRasterizer({ session, createWindow, images, timers, log: log.child('raster') }),
     openExternal,

@@ -14,6 +14,7 @@ import { join } from 'node:path';
 import { afterEach, test } from 'vitest';
 import type { App } from '../../../host/api';
 import { DEFAULT_SETTINGS } from '../../../shared/app/settings';
+import { createEvent } from '../../../shared/base/event';
 import type { DownloadItem } from '../../../shared/services/download-item';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { createMemoryHost } from '../../../testing/memory-host/memory-host';
@@ -42,7 +43,12 @@ function setup({ platform, askWhereToSave = false, history, userData }: Options 
   const notices: DownloadNotice[] = [];
   const toasts: string[] = [];
   const timers = createManualTimers();
-  const state = { origin: clicked as DownloadOrigin | null, label: 'Family' as string | null };
+  const gateChanged = createEvent<void>(assert.ifError);
+  const state = {
+    origin: clicked as DownloadOrigin | null,
+    label: 'Family' as string | null,
+    hidden: null as string | null,
+  };
   const manager = createDownloadManager({
     log: nullLogger,
     lang: () => 'en',
@@ -54,6 +60,7 @@ function setup({ platform, askWhereToSave = false, history, userData }: Options 
     notify: (notice) => void notices.push(notice),
     notifyUser: ({ message }) => void toasts.push(message),
     serviceLabel: () => state.label,
+    dialogGate: { closed: (id) => id === state.hidden, onChange: gateChanged.on },
     historyPath,
     timers,
     now: () => NOW + timers.monotonicMs(),
@@ -65,6 +72,10 @@ function setup({ platform, askWhereToSave = false, history, userData }: Options 
     host,
     timers,
     state,
+    hide(serviceId: string) {
+      state.hidden = serviceId;
+      gateChanged.emit();
+    },
     shown,
     progress,
     notices,
@@ -165,6 +176,17 @@ test('warns of a program, never opens it, and forgets a dialog that was closed',
   rmSync(chosen);
   await assert.rejects(manager.open(id), { code: 'not_found', message: 'The downloaded file is no longer on disk.' });
   assert.throws(() => manager.cancel('dl-0'), { code: 'not_found' });
+});
+
+test('only a lock of its own service ends a download whose place the person still chooses', () => {
+  const { start, hide, folder } = setup({ askWhereToSave: true });
+  const asked = start('a.pdf');
+  const placed = start('b.pdf');
+  placed.download.setSavePath(join(folder, 'b.pdf'));
+  hide('another');
+  assert.deepEqual([asked.wasCancelled(), placed.wasCancelled()], [false, false]);
+  hide(CHAT);
+  assert.deepEqual([asked.wasCancelled(), placed.wasCancelled()], [true, false]);
 });
 
 test('a file that was saved elsewhere is not said to be in the Downloads folder', () => {

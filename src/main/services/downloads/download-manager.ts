@@ -17,6 +17,7 @@ import type { SettingsService } from '../../base/settings/settings-service';
 import type { JsonStoreOptions } from '../../base/storage/json-store';
 import { t } from '../../base/texts/texts';
 import { systemTimers, type Timers } from '../../base/timing/timers';
+import { type DialogGate, dialogGateClosed } from '../permissions/gated-dialog';
 import { isDangerousExtension } from './dangerous-files';
 import { createDownloadHistory } from './download-history';
 import { createDownloadList, type FinishedState, type NewDownload } from './download-list';
@@ -52,6 +53,7 @@ export type DownloadManagerDeps = {
   notifyUser: (toast: ToastMessage) => void;
   /** The service's name where it may be shown now; null also keeps a refused download out of the list. */
   serviceLabel: (serviceId: string) => string | null;
+  dialogGate: DialogGate;
   /** `downloads.json` */
   historyPath: string;
   onPersistentFailure?: JsonStoreOptions<unknown>['onPersistentFailure'];
@@ -62,7 +64,7 @@ export type DownloadManagerDeps = {
 export type DownloadManager = ReturnType<typeof createDownloadManager>;
 
 export function createDownloadManager(deps: DownloadManagerDeps) {
-  const { log, lang, app, shell, window, settings, origin, notify, notifyUser, serviceLabel } = deps;
+  const { log, lang, app, shell, window, settings, origin, notify, notifyUser, serviceLabel, dialogGate } = deps;
   const { timers = systemTimers, now = Date.now } = deps;
 
   const attached = new WeakSet<Session>();
@@ -185,6 +187,12 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
     );
     download.setDialog({ title, defaultPath: join(folder, filename), ...(dangerous && { message: title }) });
     follow(download, facts, null);
+    const isAsked = () => download.savePath === '';
+    download.onDone(
+      dialogGate.onChange(() => {
+        if (isAsked() && dialogGateClosed(dialogGate, facts.serviceId ?? '')) download.cancel();
+      }),
+    );
   }
 
   function labelOf(serviceId: string | null): string | null {

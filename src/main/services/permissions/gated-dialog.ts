@@ -1,5 +1,7 @@
 // Shows a native dialog about a service only while nothing hides that service, and closes it the moment something does:
 // the dialog's text would tell what the lock or the privacy screen hides.
+import type { Dialogs } from '../../../host/api';
+
 export type DialogGate = {
   /** True while no dialog about this service may be on the screen. */
   closed(serviceId: string): boolean;
@@ -36,4 +38,13 @@ export async function showGatedDialog<T>(
   } finally {
     unsubscribe();
   }
+}
+
+/** Those in which the application itself asks for a file: they are about no service, so only what hides all closes them. */
+export function gateFileDialogs(gate: DialogGate, dialogs: Dialogs): Dialogs {
+  return Object.freeze({
+    ...dialogs,
+    openFile: (question) => showGatedDialog(gate, '', (signal) => dialogs.openFile({ ...question, signal })),
+    saveFile: (question) => showGatedDialog(gate, '', (signal) => dialogs.saveFile({ ...question, signal })),
+  } satisfies Dialogs);
 }

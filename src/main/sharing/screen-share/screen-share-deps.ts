@@ -2,6 +2,7 @@
 import type { Host, Notifications } from '../../../host/api';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { Lang } from '../../../shared/base/language';
+import type { ToastMessage } from '../../../shared/bridge/ui-messages';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
 import type { Timers } from '../../base/timing/timers';
@@ -31,6 +32,7 @@ export type ScreenShareDeps = {
   neighbours: ScreenShareNeighbours;
   activations: Pick<OsActivationRouter, 'register'>;
   showWindow: () => void;
+  notifyUser: (toast: ToastMessage) => void;
   lang: () => Lang;
   now: () => number;
   timers: Timers;

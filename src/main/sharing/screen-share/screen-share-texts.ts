@@ -3,6 +3,10 @@ import { createLookup } from '../../base/texts/text-lookup';
 
 export const screenShareText = createLookup({
   pickerTitle: { id: 'Bagikan layar · Halvana', en: 'Share your screen · Halvana' },
+  pickerFailed: {
+    id: 'Jendela untuk memilih layar tidak bisa dibuka. Coba bagikan lagi.',
+    en: 'The window for choosing a screen could not be opened. Try sharing again.',
+  },
   startTitle: { id: '{service} mulai membagikan layar Anda', en: '{service} started sharing your screen' },
   startBody: { id: 'Bukan Anda? Tekan Hentikan.', en: 'Not you? Press Stop.' },
   startBodyClick: {

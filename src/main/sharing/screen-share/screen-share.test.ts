@@ -58,6 +58,7 @@ async function setup() {
     settings: { ...DEFAULT_SETTINGS, calls: callsDefaults() } as Settings,
     held: [] as string[],
     punished: 0,
+    toasts: [] as string[],
   };
   const pages = new Map<string, Page>();
   host.createWindow({ kind: 'main' }).show();
@@ -103,6 +104,7 @@ async function setup() {
     },
     activations: { register: () => () => {} },
     showWindow() {},
+    notifyUser: ({ message }) => void world.toasts.push(message),
     lang: () => 'en',
     now: timers.monotonicMs,
     timers,
@@ -227,6 +229,17 @@ test('a lock closes the picker and ends what it covers', async () => {
   world.isAppLocked = true;
   changed.emit(undefined as never);
   assert.equal(await allowed, false);
+});
+
+test('the person hears of a picker that could not open, and of no other end', async () => {
+  const { host, world, ask, picker, timers } = await setup();
+  const unused = await ask();
+  timers.advance(60_000);
+  assert.deepEqual([await unused.allowed, world.toasts], [false, []]);
+  const { allowed } = await ask();
+  host.drive.page(picker()!.page!).crash();
+  assert.equal(await allowed, false);
+  assert.match(world.toasts.join(), /could not be opened/);
 });
 
 test('a lock or a stop while the first request waits for its code keeps the picker shut', async () => {

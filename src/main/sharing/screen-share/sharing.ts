@@ -25,6 +25,8 @@ import { createShareNotifier, SCREEN_SHARE_TAG_PREFIX } from './share-notifier';
 import { createSharePill } from './share-pill';
 
 const START_NOTIFY_DELAY_MS = 700;
+/** Why its window went without anybody's wish. */
+const PICKER_FAILURES: ReadonlySet<string> = new Set(['picker_not_ready', 'load_failed', 'crashed']);
 const newId = () => randomBytes(12).toString('base64url');
 const newToken = () => randomBytes(18).toString('base64url');
 
@@ -36,7 +38,8 @@ export type SharingOwner = {
 export type Sharing = ReturnType<typeof createSharing>;
 
 export function createSharing(deps: ScreenShareDeps, { shareFacts, onChange }: SharingOwner) {
-  const { host, settings, registry, views, neighbours, activations, showWindow, lang, now, timers, log } = deps;
+  const { host, settings, registry, views, neighbours, activations, showWindow, notifyUser, lang, now, timers, log } =
+    deps;
   const quietLog = createQuietLog(log, timers.monotonicMs);
   const gates = createShareGates(deps);
   const requests = createRequestCount(timers.monotonicMs);
@@ -157,6 +160,9 @@ export function createSharing(deps: ScreenShareDeps, { shareFacts, onChange }: S
         onSettled(source, reason) {
           question = null;
           log.info('pemilih berbagi layar ditutup', { id: instanceId, reason });
+          if (PICKER_FAILURES.has(reason)) {
+            notifyUser({ kind: 'error', message: screenShareText(lang(), 'pickerFailed') });
+          }
           emit();
           resolve(source);
         },

@@ -165,6 +165,7 @@ export function createKeyboardFocus({ application, stage, standIns }: KeyboardFo
       if (page?.isFocused && findOwner() !== page) waitForWindow();
       const focused = pagesOnScreen().find((one) => one.page.isFocused);
       if (focused) waitForClick(focused.page);
+      else if (!page?.isFocused) timers.after(CLICK_MS, update); // what had it is hidden: nobody would hear a key
     },
     /** Its document is gone. */
     forgetCursor() {

@@ -33,7 +33,8 @@ export type ShareQuestionDeps = {
 };
 export type ShareQuestion = ReturnType<typeof askWhatToShare>;
 
-const PICKER_READY_TIMEOUT_MS = 15_000;
+/** A busy computer needs far longer than the moment that it usually takes. */
+const PICKER_READY_TIMEOUT_MS = 60_000;
 const REQUEST_POLL_MS = 1_000;
 
 type Requests = typeof SCREEN_SHARE_PICKER_ARG_SCHEMAS;
@@ -44,10 +45,10 @@ type Answers = {
 export function askWhatToShare(deps: ShareQuestionDeps) {
   const { context, requestId, sources, findProblem, timers } = deps;
   const { page, frame } = context;
-  const expiresAt = deps.now() + SCREEN_SHARE_LIMITS.pickerTimeoutMs;
   const endings = createEndings();
   let isRemoteElsewhere = deps.isRemoteElsewhere();
-  let isReady = false;
+  /** Null until the person can choose. */
+  let expiresAt: number | null = null;
   let isSettled = false;
 
   function settle(source: CaptureSource | null, reason: string) {
@@ -61,6 +62,7 @@ export function askWhatToShare(deps: ShareQuestionDeps) {
   const cancel = (reason: string) => settle(null, reason);
 
   function tellPage() {
+    if (expiresAt === null) return;
     const request: ScreenSharePickerRequest = {
       requestId,
       serviceName: deps.serviceName,
@@ -77,12 +79,15 @@ export function askWhatToShare(deps: ShareQuestionDeps) {
     if (problem) return cancel(problem);
     if (isRemoteElsewhere === deps.isRemoteElsewhere()) return;
     isRemoteElsewhere = !isRemoteElsewhere;
-    if (isReady) tellPage();
+    tellPage();
   }
 
   const window = deps.openWindow({
     onReady() {
-      isReady = true;
+      if (expiresAt === null) {
+        expiresAt = deps.now() + SCREEN_SHARE_LIMITS.pickerTimeoutMs;
+        endings.add(timers.after(SCREEN_SHARE_LIMITS.pickerTimeoutMs, () => cancel('timeout')));
+      }
       tellPage();
     },
     onClosed: cancel,
@@ -118,8 +123,7 @@ export function askWhatToShare(deps: ShareQuestionDeps) {
     page.onFrameNavigated((navigated) => navigated.frame === frame && cancel('navigated')),
     page.onProcessGone(() => cancel('requester_gone')),
     page.onDestroyed(() => cancel('requester_gone')),
-    timers.after(SCREEN_SHARE_LIMITS.pickerTimeoutMs, () => cancel('timeout')),
-    timers.after(PICKER_READY_TIMEOUT_MS, () => isReady || cancel('picker_not_ready')),
+    timers.after(PICKER_READY_TIMEOUT_MS, () => expiresAt === null && cancel('picker_not_ready')),
     timers.every(REQUEST_POLL_MS, check),
   );
   return Object.freeze({ check, cancel, instanceId: context.instanceId });
