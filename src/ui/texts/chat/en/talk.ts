@@ -2,6 +2,7 @@
 export const common = {
   you: 'You',
   youSubject: 'You',
+  youObject: 'you',
   retry: 'Try again',
   cancel: 'Cancel',
   close: 'Close',

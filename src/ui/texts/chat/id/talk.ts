@@ -2,6 +2,7 @@
 export const common = {
   you: 'Anda',
   youSubject: 'Anda',
+  youObject: 'Anda',
   retry: 'Coba lagi',
   cancel: 'Batal',
   close: 'Tutup',
