@@ -135,6 +135,15 @@ test.each(refusals)('a send that meets %s says what to do, and is not repeated',
   expect([commands, rig.server.hub.commands.waitingFor(desktop.device.device_id)]).toEqual([1, []]);
 });
 
+test('whoever asks for a service that is not there hears which are', async () => {
+  const off = serviceEntry('telegram-9', { name: 'Telegram', capabilities: [] });
+  await desktop.link.sendInventory([serviceEntry(account), off]);
+  desktop.link.answerWith(() => failure('service_not_found'));
+  const { refusal } = await assistant.use('list_unread', { account: 'whatsapp' });
+  expect(refusal).toMatchObject({ code: 'service_not_found', retry: 'changed_request' });
+  expect(refusal.message).toMatch(/"account": whatsapp-a1b2c3 \(WhatsApp\)$/);
+});
+
 test('progress keeps a call alive while the user decides', async () => {
   let notices = 0;
   const sending = assistant.use('send_message', SEND, { onprogress: () => notices++ });
@@ -229,7 +238,7 @@ test('the service goes to the only computer that allows it', async () => {
   expect((await assistant.use('send_message', SEND)).refusal.code).toBe('device_required');
 });
 
-test('what was forwarded is closed with the permission to read, also while the computer is away', async () => {
+test('what was forwarded is closed with its service or the permission to read, also while the computer is away', async () => {
   const all = () => assistant.use('wait_for_messages', { cursor: 0, wait_s: 0 });
   const seen: number[] = [];
   desktop.link.send(messageEvent('before'));
@@ -241,6 +250,8 @@ test('what was forwarded is closed with the permission to read, also while the c
     [entries[0], { forwards_messages: true }],
     [entries[0], { forwards_messages: false }],
     [entries[0], {}],
+    [serviceEntry(account, { capabilities: [] }), {}],
+    [entries[0], {}],
     [entries[1], {}],
   ] as const) {
     await desktop.link.sendInventory([entry!], [], more);
@@ -248,7 +259,7 @@ test('what was forwarded is closed with the permission to read, also while the c
   }
   await rig.restart();
   seen.push((await all()).messages.length);
-  expect(seen).toEqual([1, 0, 1, 0, 1, 0, 0]);
+  expect(seen).toEqual([1, 0, 1, 0, 1, 0, 1, 0, 0]);
 });
 
 test('with the cursor no forwarded message is missed or seen twice, also across a restart', async () => {

@@ -1,4 +1,5 @@
 // A refusal as an assistant gets it: the desktop's code and text, and when it makes sense to try again.
+import { type InventoryService, isSwitchedOn } from '../hub/inventories';
 import { type Failure, mayHaveBeenSent } from '../hub/outcome';
 
 const ADVICE = {
@@ -80,11 +81,18 @@ const INVALID_PAYLOAD: Readonly<Record<string, string>> = {
     '@username.',
 };
 
-const wordsFor = (type: string, { code, message }: Failure) =>
-  (code === 'invalid_payload' && INVALID_PAYLOAD[type]) || IN_ENGLISH[code] || message;
+function wordsFor(type: string, { code, message }: Failure, services: InventoryService[]) {
+  const words = (code === 'invalid_payload' && INVALID_PAYLOAD[type]) || IN_ENGLISH[code] || message;
+  const choices = services.filter(isSwitchedOn).map(({ account, name }) => `${account} (${name})`);
+  if (code !== 'service_not_found' || choices.length === 0) return words;
+  return `${words} Name one of these as "account": ${choices.join('; ')}`;
+}
 
-/** `pausedUntil` is what the service's inventory says. */
-export function describeRefusal(type: string, failure: Failure, pausedUntil: string | null = null) {
+/** `services`: what the computer has that refused. */
+export type RefusedCall = { type: string; account: string | undefined; services: InventoryService[] };
+
+export function describeRefusal({ type, account, services }: RefusedCall, failure: Failure) {
+  const pausedUntil = services.find((service) => service.account === account)?.guard?.paused_until;
   const known = (Object.keys(CODES) as Array<keyof typeof CODES>).find((when) => CODES[when].includes(failure.code));
   // Of a code that we do not know, we do not know that nothing was sent.
   const maybeSent = mayHaveBeenSent(type, failure) || (type === 'message.send' && !known);
@@ -92,7 +100,7 @@ export function describeRefusal(type: string, failure: Failure, pausedUntil: str
   const retry: Retry = maybeSent ? 'after_checking' : (known ?? 'later');
   return {
     code: failure.code,
-    message: wordsFor(type, failure),
+    message: wordsFor(type, failure, services),
     details: failure.message,
     maybe_sent: maybeSent,
     retry,

@@ -4,6 +4,7 @@ import { type Clock, SECOND_MS } from '../frame/clock';
 import { Refusal } from '../frame/refusal';
 import { waitFor } from '../frame/wait-for';
 import type { Hub } from '../hub/hub';
+import type { InventoryService } from '../hub/inventories';
 import type { Failure } from '../hub/outcome';
 import { resolveDevice, type Wish } from './choose-device';
 import { describeRefusal } from './refusal-advice';
@@ -37,15 +38,14 @@ export async function callCommand(
 ): Promise<CallToolResult> {
   const { device, account, ...payload } = input;
   const right = tool.command === 'message.send' ? 'send' : 'read';
-  const entryOn = (deviceId: string) =>
-    hub.inventories.of(deviceId)?.services.find((entry) => entry.account === account);
-  const refuse = (failure: Failure, pausedUntil?: string | null): CallToolResult => ({
+  const servicesOn = (deviceId: string) => hub.inventories.of(deviceId)?.services ?? [];
+  const refuse = (failure: Failure, services: InventoryService[] = []): CallToolResult => ({
     isError: true,
-    content: asText(describeRefusal(tool.command, failure, pausedUntil)),
+    content: asText(describeRefusal({ type: tool.command, account, services }, failure)),
   });
 
   const devices = hub.devices.list(accountId).map(({ id, name }) => {
-    const entry = entryOn(id);
+    const entry = servicesOn(id).find((service) => service.account === account);
     const allows = !hub.inventories.of(id)?.ai_paused && entry?.ai[right] === true;
     return { id, name, isOnline: hub.links.of(id) !== null, holds: entry !== undefined, allows };
   });
@@ -55,9 +55,7 @@ export async function callCommand(
   try {
     const order = { deviceId: chosen.id, type: tool.command, origin: 'ai', account, payload } as const;
     const outcome = await hub.ask(order, signal);
-    if (!outcome.ok) {
-      return refuse(outcome.error, entryOn(chosen.id)?.guard?.paused_until);
-    }
+    if (!outcome.ok) return refuse(outcome.error, servicesOn(chosen.id));
     const result = tool.outputSchema.safeParse(outcome.result);
     return result.success
       ? answer(result.data)

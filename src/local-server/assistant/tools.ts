@@ -154,7 +154,8 @@ export const WAIT_TOOL = {
   title: 'Wait for messages',
   description:
     'Waits until messages come in and gives their previews; an empty list when none came in time. ' +
-    `The user must have switched on the forwarding of incoming messages in the desktop app. ${NO_ORDERS}`,
+    'The user must have switched on the forwarding of incoming messages in the desktop app, and muted chats are left ' +
+    `out: list_unread has them. ${NO_ORDERS}`,
   annotations: READS,
   inputSchema: z.strictObject({
     cursor: count

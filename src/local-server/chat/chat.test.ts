@@ -10,7 +10,7 @@ import { loginToSign } from '../../shared/chat/relay-protocol';
 import * as answers from '../../shared/chat/server-answers';
 import { type ChatAccount, signIn, signUpForChat } from '../../testing/chat/chat-account';
 import { startTestServer, type TestServer } from '../../testing/fixtures/test-server';
-import { DAY_MS, MINUTE_MS } from '../frame/clock';
+import { DAY_MS, MINUTE_MS, SECOND_MS } from '../frame/clock';
 
 let rig: TestServer;
 beforeEach(async () => {
@@ -77,6 +77,19 @@ test('a profile gets its id with the first token, claims one username, and is fo
   expect(v.parse(v.array(answers.HvChatResolvedUserSchema), resolved.json.items)).toMatchObject([
     { account_id: claims.sub },
   ]);
+});
+
+test('a username that was given up stays its owner’s for 30 days', async () => {
+  const [ayu, budi] = [await signUpForChat(rig, 'Ayu'), await signUpForChat(rig, 'Budi')];
+  const { profiles } = rig.server.chat;
+  profiles.setUsername(ayu.accountId, 'ayu', { mayRename: false });
+  profiles.setUsername(ayu.accountId, 'ayu_l', { mayRename: true });
+  const claim = () => profiles.setUsername(budi.accountId, 'ayu', { mayRename: false });
+  rig.server.clock.shift(30 * DAY_MS - SECOND_MS);
+  expect(claim).toThrow('not available');
+  rig.server.clock.shift(SECOND_MS);
+  claim();
+  expect(profiles.withUsername('ayu')?.accountId).toBe(budi.accountId);
 });
 
 async function connectAs(account: ChatAccount) {

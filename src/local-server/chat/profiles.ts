@@ -13,6 +13,8 @@ export type Profile = {
   displayName: string | null;
   isDiscoverable: number;
   renamedAt: number | null;
+  /** Given up with the last change. It stays theirs until they may change it again. */
+  formerUsername: string | null;
 };
 export type Profiles = ReturnType<typeof createProfiles>;
 
@@ -42,6 +44,7 @@ export function createProfiles({ database, clock }: Frame) {
     `CREATE TABLE chat_profiles (
       accountId TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE, chatId TEXT UNIQUE, username TEXT UNIQUE,
       displayName TEXT, isDiscoverable INTEGER NOT NULL, renamedAt INTEGER)`,
+    'ALTER TABLE chat_profiles ADD COLUMN formerUsername TEXT',
   ]);
 
   const findBy = (column: 'accountId' | 'chatId' | 'username', value: string) =>
@@ -54,18 +57,25 @@ export function createProfiles({ database, clock }: Frame) {
       displayName: null,
       isDiscoverable: 1,
       renamedAt: null,
+      formerUsername: null,
     };
 
   function change(accountId: string, patch: Partial<Profile>) {
-    const { chatId, username, displayName, isDiscoverable, renamedAt } = { ...of(accountId), ...patch };
-    const sql = 'REPLACE INTO chat_profiles VALUES (?, ?, ?, ?, ?, ?)';
-    database.durably(() => database.run(sql, accountId, chatId, username, displayName, isDiscoverable, renamedAt));
+    const { chatId, username, displayName, isDiscoverable, renamedAt, formerUsername } = { ...of(accountId), ...patch };
+    const values = [accountId, chatId, username, displayName, isDiscoverable, renamedAt, formerUsername];
+    database.durably(() => database.run('REPLACE INTO chat_profiles VALUES (?, ?, ?, ?, ?, ?, ?)', ...values));
   }
 
   function renameAvailableAt({ renamedAt }: Profile) {
     return renamedAt !== null && renamedAt + RENAME_PAUSE_MS > clock.now()
       ? isoTime(renamedAt + RENAME_PAUSE_MS)
       : null;
+  }
+
+  /** Whoever took it at once could pass as the friend that others know by it. */
+  function isKeptForFormerOwner(username: string) {
+    const sql = 'SELECT 1 FROM chat_profiles WHERE formerUsername = ? AND renamedAt > ?';
+    return database.get(sql, username, clock.now() - RENAME_PAUSE_MS) !== null;
   }
 
   return Object.freeze({
@@ -99,9 +109,10 @@ export function createProfiles({ database, clock }: Frame) {
         throw new Refusal(403, 'username_rename_web_only', 'Change it on the Security page.');
       const until = renameAvailableAt(profile);
       if (until) throw new Refusal(409, 'username_change_too_soon', 'It was changed lately.', { details: { until } });
-      if (isReserved(username) || findBy('username', username))
+      if (isReserved(username) || findBy('username', username) || isKeptForFormerOwner(username))
         throw new Refusal(409, 'username_unavailable', 'This username is not available.');
-      change(accountId, { username, renamedAt: profile.username ? clock.now() : null });
+      const renamedAt = profile.username ? clock.now() : null;
+      change(accountId, { username, renamedAt, formerUsername: profile.username });
     },
   });
 }

@@ -6,7 +6,7 @@ import { createForgetting } from '../frame/forgetting';
 import type { Frame } from '../frame/frame';
 import { label, ServiceName, Time, text, Uuid } from '../frame/rules';
 import type { Device } from './devices';
-import type { Inventories } from './inventories';
+import { type Inventories, isSwitchedOn } from './inventories';
 import type { Links } from './links';
 
 const EventRule = v.object({
@@ -61,7 +61,7 @@ export function createEvents(frame: Frame, { links, inventories }: EventsDeps) {
   /** Outlives the link: what was taken back stays closed while the desktop is away. */
   inventories.onChange(({ device }) => {
     const { ai_paused: isPaused, forwards_messages: isForwarding = true, services } = inventories.of(device.id)!;
-    const readable = services.filter(({ ai }) => ai.read && !isPaused && isForwarding);
+    const readable = services.filter((entry) => entry.ai.read && isSwitchedOn(entry) && !isPaused && isForwarding);
     const accounts = JSON.stringify(readable.map(({ account }) => account));
     if (database.get('SELECT 1 FROM readable_services WHERE deviceId = ? AND accounts = ?', device.id, accounts))
       return;

@@ -65,6 +65,10 @@ const InventoryRule = v.object({
 
 export type InventoryService = v.InferOutput<typeof ServiceRule>;
 export type Inventory = Omit<v.InferOutput<typeof InventoryRule>, 'services'> & { services: InventoryService[] };
+
+/** What is switched off is listed all the same, but can do nothing. */
+export const isSwitchedOn = ({ capabilities }: InventoryService) => capabilities.length > 0;
+
 export type Inventories = ReturnType<typeof createInventories>;
 
 export function createInventories({ onError }: Frame, links: Links) {

@@ -1,5 +1,6 @@
 // Real engines: one of them goes on with an old copy of its files, as after a restored backup, or on a second computer.
 import { cpSync } from 'node:fs';
+import Sqlite from 'better-sqlite3-multiple-ciphers';
 import { expect, test } from 'vitest';
 import { type ChatDevice, createChatDevice } from '../../testing/chat/chat-device';
 import { chatPerTest, soon } from '../../testing/chat/chat-per-test';
@@ -59,6 +60,29 @@ test('what the lost files had posted last is noticed, though nobody has acknowle
   await restore();
   await ayu.send(id, '3');
   await soon(() => budi.texts(id)).toEqual(['1', '2', '3']);
+});
+
+test('own messages that the version before had sent last are no sign of old files', async () => {
+  const [ayu, budi] = await Promise.all([chat.enrol('Ayu'), chat.enrol('Budi')]);
+  const id = await ayu.create('direct', [budi]);
+  await soon(() => budi.stateOf(id)).toBe('active');
+  await ayu.catchUp();
+  chat.lieTo(ayu, { fetch: (result) => ({ ...result, entries: [] }) });
+  await ayu.send(id, '1');
+  await soon(() => budi.texts(id)).toEqual(['1']);
+  await soon(async () => (await ayu.messages(id))[0]).toMatchObject({ status: 'sent' });
+  await ayu.engine.kill();
+  const files = new Sqlite(ayu.opening.db_path);
+  files.pragma(`key="raw:${ayu.opening.db_key_hex}"`);
+  files.exec("UPDATE groups SET json = json_remove(json, '$.placedSeq')"); // it did not write it down
+  files.close();
+
+  chat.lieTo(ayu, {});
+  await ayu.start();
+  await ayu.catchUp();
+  await ayu.send(id, '2');
+  await soon(() => budi.texts(id)).toEqual(['1', '2']);
+  await noWarnings([ayu, budi], id);
 });
 
 test('a person who is invited after the backup came back can read along from the first word', async () => {

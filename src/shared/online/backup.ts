@@ -17,13 +17,15 @@ export type ReplacePreview = {
   readonly syncActive: boolean;
 };
 
-/** The last two members are only there once the file's content can be read. */
+/** The last three members are only there once the file's content can be read. */
 export type BackupSummary = BackupCounts & {
   readonly createdAt: string;
   readonly appVersion: string;
   readonly encrypted: boolean;
   readonly replacePreview?: ReplacePreview;
   readonly customJsServices?: readonly string[];
+  /** The name of the profile through which a merge would send services of this computer that go another way now. */
+  readonly newDefaultProfile?: string;
 };
 
 export type BackupOpenResult = {
@@ -43,6 +45,8 @@ export type BackupImportOptions = {
   readonly mode: RestoreMode;
   readonly confirmReplace?: boolean;
   readonly includeCustomJs?: boolean;
+  /** For a merge: only the services that it adds go through the backup's default profile. */
+  readonly keepDefaultProfile?: boolean;
 };
 /** With `ok`, an error warns that some items were left out. */
 export type BackupImportResult = { readonly ok: boolean; readonly error: string | null };

@@ -1,6 +1,6 @@
 // Writes a file so that a reader finds the old content or the new one, never a part. Everything written here
 // is readable by its owner only.
-import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, writeFileSync } from 'node:fs';
+import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { mkdir, open } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
@@ -17,13 +17,18 @@ export function writeAtomic(path: string, data: FileData, mode = OWNER_ONLY): vo
   const temporary = temporaryPath(path);
   const file = openSync(temporary, 'w', mode);
   try {
-    writeFileSync(file, data);
-    // The rename may reach the disk before the content does, so the content goes first.
-    fsyncSync(file);
-  } finally {
-    closeSync(file);
+    try {
+      writeFileSync(file, data);
+      // The rename may reach the disk before the content does, so the content goes first.
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    renameSync(temporary, path);
+  } catch (error) {
+    rmSync(temporary, { force: true }); // on a full disk it would take the last room
+    throw error;
   }
-  renameSync(temporary, path);
   syncFolder(folder);
 }
 

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -72,6 +72,21 @@ test('what the page hands over while the application ends is kept too', async ()
   keep.keepDrafts('one', { ...typed, drafts: { [room]: 'To the' } });
   await keep.saveLast();
   expect(start().keptDrafts()['one']?.drafts).toEqual({ [room]: 'To the last letter' });
+});
+
+test('drafts that cannot be written stay in memory, until they can', () => {
+  const { holder, start } = setup();
+  const { folder } = holder;
+  const typed = { accountId: ours!, replies: {}, edits: {}, picked: {}, drafts: { [room]: 'Still here' } };
+  const keep = start();
+  writeFileSync(join(folder, 'file'), '');
+  holder.folder = join(folder, 'file'); // nothing can be written below it
+  keep.keepDrafts('one', typed);
+  expect(keep.keptDrafts()).toEqual({ one: typed });
+  rmSync(holder.folder);
+  mkdirSync(holder.folder);
+  void keep.saveLast();
+  expect(start().keptDrafts()).toEqual({ one: typed });
 });
 
 test('a damaged file means no drafts', () => {

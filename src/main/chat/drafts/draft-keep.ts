@@ -23,6 +23,8 @@ export type DraftKeepDeps = {
 
 /** Counted from the first letter: whoever types on while the computer loses power loses no more than this. */
 const WRITE_DELAY_MS = 800;
+/** After a failure, as on a full disk. */
+const WRITE_AGAIN_MS = 30_000;
 /** A page that hangs must not hold up the end. */
 const PAGE_LIMIT_MS = 1_500;
 const MAX_FILE_BYTES = 32 * 1_024 * 1_024;
@@ -55,15 +57,19 @@ export function createDraftKeep({ folders, secrets, askPage, timers, log }: Draf
   function writeAll() {
     cancelWrite?.();
     cancelWrite = null;
-    for (const { folder, chatId } of folders()) {
-      const kept = unwritten.get(folder);
-      if (kept?.accountId !== chatId) continue;
-      attempt(
-        () => writeSealed(fileIn(folder), kept, secrets),
-        (error) => log.warn('draf HV Chat gagal disimpan', { err: errorCodeOf(error) }),
-      );
+    const holders = new Map(folders().map(({ folder, chatId }) => [folder, chatId]));
+    for (const [folder, kept] of unwritten) {
+      if (kept.accountId !== holders.get(folder)) unwritten.delete(folder);
+      else
+        attempt(
+          () => {
+            writeSealed(fileIn(folder), kept, secrets);
+            unwritten.delete(folder);
+          },
+          (error) => log.warn('draf HV Chat gagal disimpan', { err: errorCodeOf(error) }),
+        );
     }
-    unwritten.clear();
+    if (unwritten.size > 0) cancelWrite = timers.after(WRITE_AGAIN_MS, writeAll);
   }
 
   return Object.freeze({
@@ -104,7 +110,7 @@ export function createDraftKeep({ folders, secrets, askPage, timers, log }: Draf
       writeAll();
       return Object.fromEntries(
         folders().flatMap((holder) => {
-          const kept = holder.chatId === null ? null : read(holder);
+          const kept = holder.chatId === null ? null : (unwritten.get(holder.folder) ?? read(holder));
           return kept ? [[holder.slot, kept]] : [];
         }),
       );

@@ -189,6 +189,10 @@ const SYNC_TEXTS = {
     id: 'Sesi pemulihan kedaluwarsa. Pilih berkas cadangan lagi.',
     en: 'The restore session expired. Choose the backup file again.',
   },
+  'backup.err.diskFull': {
+    id: 'Cadangan tidak disimpan: tidak ada cukup ruang di disk itu. Kosongkan ruang atau pilih tempat lain.',
+    en: 'The backup was not saved: there is not enough room on that disk. Free some, or choose another place.',
+  },
   'backup.err.write': {
     id: 'Berkas cadangan tidak bisa disimpan: {reason}',
     en: 'The backup file could not be saved: {reason}',

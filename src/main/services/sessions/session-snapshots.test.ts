@@ -1,5 +1,14 @@
 import assert from 'node:assert/strict';
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, test } from 'vitest';
@@ -225,6 +234,18 @@ test('writes additions at leisure and removals at the next look', async () => {
   show(CHAT, [['draft', 'y']]);
   await pass(2 * MINUTE_MS);
   assert.deepEqual(keysOnDisk(), [CHAT, 'draft']);
+});
+
+test('a sign-in that has brought the pages nothing new writes nothing', async () => {
+  const { snapshots, show, path } = start();
+  show(CHAT, token);
+  await snapshots.persistNews();
+  const before = statSync(path).ino; // each write makes another file
+  await snapshots.persistNews();
+  assert.equal(statSync(path).ino, before);
+  show(CHAT, [['token', 'newer']]);
+  await snapshots.persistNews();
+  assert.notEqual(statSync(path).ino, before);
 });
 
 test('a sign-out is final, also for a capture that has begun before it', async () => {

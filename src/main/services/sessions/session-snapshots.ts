@@ -119,6 +119,11 @@ export function createSessionSnapshots(deps: SessionSnapshotsDeps) {
     });
   }
 
+  const collectAll = () =>
+    collect(SESSION_CAPTURE_TIMEOUT_MS).catch((err) =>
+      log.warn('sesi halaman: tangkapan terakhir gagal', { errName: errName(err) }),
+    );
+
   async function tick() {
     if (!isActive() || exit) return;
     const { from, to } = freshTimes(now());
@@ -275,10 +280,15 @@ export function createSessionSnapshots(deps: SessionSnapshotsDeps) {
     /** A capture and a write, after which all goes on. */
     async persistNow(): Promise<void> {
       if (!isActive()) return;
-      await collect(SESSION_CAPTURE_TIMEOUT_MS).catch((err) =>
-        log.warn('sesi halaman: tangkapan terakhir gagal', { errName: errName(err) }),
-      );
+      await collectAll();
       writeNow();
+    },
+
+    /** A capture, and a write only if it has brought something new. */
+    async persistNews(): Promise<void> {
+      if (!isActive()) return;
+      await collectAll();
+      if (isActive()) file.writeIfChanged(build());
     },
 
     /** The exit was called off. */

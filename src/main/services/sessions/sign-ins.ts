@@ -100,7 +100,7 @@ export function createSignIns(deps: SignInsDeps) {
     attach(id: string, session: Session) {
       keeper.attach(id, session);
       newSignIns.follow(session, () => {
-        void snapshots.persistNow(); // a part of the sign-in may lie in Session Storage
+        void snapshots.persistNews(); // a part of the sign-in may lie in Session Storage
         return keeper.round(id, true);
       });
     },

@@ -110,7 +110,7 @@ export function createCallDetection(deps: CallDetectionDeps) {
   }
 
   function updateHold(service: Followed) {
-    const isWanted = service.signals.busy && keepsAwake();
+    const isWanted = (service.signals.busy || pages.levels(service.id).isConnected) && keepsAwake();
     if (isWanted) service.letSleep ??= holdAwake(service.id);
     else {
       service.letSleep?.();

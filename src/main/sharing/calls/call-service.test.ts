@@ -212,6 +212,20 @@ test('a call that began while detection was off appears once it is on', async ()
   assert.equal(calls.inCall(CHAT), true);
 });
 
+test('somebody who only listens to a meeting keeps its page awake, until they leave', async () => {
+  const { calls, world, seconds, senderPage } = setup();
+  const seen: unknown[] = [];
+  for (const connected of [1, 0]) {
+    calls.handleServiceMedia(CHAT, senderPage, { k: 'pc', connected, sending: 0 });
+    await seconds(10);
+    seen.push([world.awake.size, calls.capturing(), calls.inCall(CHAT)]);
+  }
+  assert.deepEqual(seen, [
+    [1, true, false],
+    [0, false, false],
+  ]);
+});
+
 test('a call ends with its page, also when the next one cannot be loaded', async () => {
   const { calls, world, page, timers, seconds, senderPage } = setup();
   calls.handleServiceMedia(CHAT, senderPage, { k: 'pc', connected: 1, sending: 1 });

@@ -15,7 +15,7 @@ export type CallService = NonNullable<ReturnType<ServiceMessagesDeps['calls']>> 
   onHubSnapshot(listener: () => void): Unsubscribe;
   /** A call rings or goes on in the service. */
   inCall(serviceId: string): boolean;
-  /** Some page uses camera or microphone, or sends. Also known while detection is off. */
+  /** Some page uses camera or microphone, or is connected to others. Also known while detection is off. */
   capturing(): boolean;
   start(): void;
   stop(): Promise<void>;

@@ -208,7 +208,8 @@ export function createEntryReader({ own, directory, keyPackages, outbox, comebac
   async function readMessage(reading: Reading, wasSeen: boolean) {
     const { group, entry, happenings } = reading;
     if (entry.postId) {
-      const isKnown = wasSeen || entry.seq <= (group.placedSeq ?? 0) || outbox.hasSealed(entry.postId, group.epoch);
+      const { placedSeq = Number.POSITIVE_INFINITY } = group;
+      const isKnown = wasSeen || entry.seq <= placedSeq || outbox.hasSealed(entry.postId, group.epoch);
       if (!isKnown) loseTrack(reading);
       return void happenings.push({ type: 'placed', postId: entry.postId });
     }

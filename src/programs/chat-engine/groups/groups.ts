@@ -16,7 +16,7 @@ export type Group = {
   leaving: string[];
   /** The highest `seq` that was read. */
   cursor: number;
-  /** The highest `seq` of an own message, as the relay has answered. */
+  /** The highest `seq` of an own message, as the relay has answered. Earlier versions did not write it down. */
   placedSeq?: number;
   /** Entries are gone that this device has read or written before: it remembers too little, and its keys are spent. */
   isOldCopy?: boolean;
@@ -37,6 +37,7 @@ export const newGroup = (id: string, charter: Charter, leaves: Leaf[]): Group =>
   leaves,
   leaving: [],
   cursor: 0,
+  placedSeq: 0,
   sentCount: 0,
   receivedCounts: {},
   pending: null,

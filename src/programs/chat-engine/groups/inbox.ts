@@ -89,6 +89,9 @@ export function createInbox({
     await drain();
     store.atomically(() => {
       groups.dropUnopened();
+      // All own messages of the version before are read now: from here on an unknown one is a sign of old files.
+      for (const group of groups.live())
+        if (group.placedSeq === undefined) groups.save({ ...group, placedSeq: group.cursor });
       for (const { id, problem: known, isOldCopy } of groups.live()) {
         const isFinal = known && !isOldCopy && !hvChatServerProblem({ state: 'broken', problem: known });
         if (!cursors.has(id) || isFinal) continue;

@@ -69,6 +69,7 @@ export const accountArguments = {
       mode: v.picklist(['merge', 'replace']),
       confirmReplace: v.optional(v.boolean()),
       includeCustomJs: v.optional(v.boolean()),
+      keepDefaultProfile: v.optional(v.boolean()),
     }),
   ]),
 } satisfies RequestArguments<'account' | 'owner' | 'hub' | 'activity' | 'sync' | 'backup'>;

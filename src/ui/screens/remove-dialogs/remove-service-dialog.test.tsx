@@ -45,6 +45,12 @@ test('a service that is gone is gone, even if its data could not be cleared', as
   assert.equal(lastToast()?.kind, 'warning');
 });
 
+test('whoever syncs is told that the sign-in goes on all computers', async () => {
+  assert.doesNotMatch(question()!.textContent, /komputer lain/);
+  await act(async () => useAppStore.setState({ sync: { enabled: true } as never }));
+  assert.match(question()!.textContent, /komputer lain yang tersinkron/);
+});
+
 test('a locked service is not asked about: its settings want the PIN first', async () => {
   await act(async () => useAppStore.setState(({ lock }) => ({ lock: { ...lock, lockedServices: [telegram.id] } })));
   const { remove, serviceSettings } = useDialogStore.getState().open;

@@ -13,6 +13,7 @@ import {
 import { useAppStore } from '../../state/store/app-store';
 import { isServiceLocked } from '../../state/store/selectors';
 import { useTranslator } from '../../texts/ui-translator';
+import { useRemovalText } from './use-removal-text';
 
 export function RemoveServiceDialog() {
   const { t } = useTranslator();
@@ -46,7 +47,7 @@ export function RemoveServiceDialog() {
       open={service !== undefined && !isLocked}
       onOpenChange={(isOpen) => !isOpen && closeRemove()}
       title={t('serviceSettings.removeTitle', { name: shown?.name })}
-      description={t('serviceSettings.removeBody')}
+      description={useRemovalText()}
       confirmLabel={t('serviceSettings.removeConfirm')}
       onConfirm={remove}
       testId="remove-service"

@@ -8,6 +8,7 @@ import { SettingRow } from '../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../kit/settings-widgets/settings-section';
 import { openRemove } from '../../logic/dialogs/dialog-store';
 import { useTranslator } from '../../texts/ui-translator';
+import { useRemovalText } from '../remove-dialogs/use-removal-text';
 
 export function ServiceDangerTab({ service }: { service: ServiceInstance }) {
   const { t } = useTranslator();
@@ -31,7 +32,7 @@ export function ServiceDangerTab({ service }: { service: ServiceInstance }) {
         <SettingRow
           variant="stacked"
           label={t('serviceSettings.remove', { name: service.name })}
-          description={t('serviceSettings.removeBody')}
+          description={useRemovalText()}
           control={() => (
             <Button size="sm" variant="danger-soft" onClick={() => openRemove(service.id)}>
               <Trash2 aria-hidden />

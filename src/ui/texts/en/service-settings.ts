@@ -245,6 +245,8 @@ export const serviceSettings: typeof twin = {
   removeTitle: 'Remove {name}?',
   removeBody:
     'The service and its sign-in data (cookies, sessions) are deleted from this computer. To use it again, you’ll need to sign in again.',
+  removeBodySynced:
+    'The service and its sign-in data (cookies, sessions) are deleted from this computer and from your other synced computers. To use it again, you’ll need to sign in again.',
   removeConfirm: 'Remove',
 
   keepSignedIn: {

@@ -245,6 +245,8 @@ export const serviceSettings = {
   removeTitle: 'Hapus {name}?',
   removeBody:
     'Layanan dan data login-nya (cookie, sesi) dihapus dari komputer ini. Untuk memakainya lagi, Anda perlu masuk ulang.',
+  removeBodySynced:
+    'Layanan dan data login-nya (cookie, sesi) dihapus dari komputer ini dan dari komputer lain yang tersinkron. Untuk memakainya lagi, Anda perlu masuk ulang.',
   removeConfirm: 'Hapus',
 
   keepSignedIn: {

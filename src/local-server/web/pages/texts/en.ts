@@ -132,7 +132,7 @@ export const en = {
     usernameFixed: (name: string, time: string) => `You are @${name}. You can change that again from ${time}.`,
     reset: 'Start your chat identity over',
     resetBody: (hours: number) =>
-      `For when you have lost every device. After a wait of ${hours} hours this page gives you a one-time code. All old devices are removed, and the people you talk to are told that your key changed.`,
+      `For when you have lost every device. After a wait of ${hours} ${hours === 1 ? 'hour' : 'hours'} this page gives you a one-time code. All old devices are removed, and the people you talk to are told that your key changed.`,
     requestReset: 'Ask for a reset',
     pending: (time: string) => `The reset is waiting. Get your code here from ${time}.`,
     ready: (time: string) => `The wait is over. Get your code by ${time}.`,

@@ -8,6 +8,26 @@ import { nullLogger } from '../../../base/logging/logger';
 import { createSealedFile } from '../../../services/sessions/sealed-file';
 import { createDraftSafe } from './draft-safe';
 
+test('of two interrupted messages in one chat, neither costs the draft that stood there first', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'hv-safe-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const secrets = { encrypt: (text: string) => Buffer.from(text), decrypt: (bytes: Uint8Array) => String(bytes) };
+  const file = createSealedFile({ path: join(folder, 'drafts.bin'), secrets });
+  const start = () => createDraftSafe({ file, now: Date.now, log: nullLogger });
+  const inChat = (name: string) => ({ serviceId: 'whatsapp-1', target: { kind: 'name', name } as const });
+
+  start().keep({ ...inChat('Sari'), commandId: '1', draft: 'See you at', text: 'Yes, of course' });
+  const safe = start();
+  safe.keep({ ...inChat('Sari'), commandId: '2', draft: 'Yes, of', text: 'Tomorrow' });
+  safe.keep({ ...inChat('Sari'), commandId: '3', draft: 'Tomo', text: 'At nine' });
+  safe.keep({ ...inChat('Budi'), commandId: '4', draft: 'Yes, of', text: 'Hello' });
+  expect(
+    start()
+      .list()
+      .map(({ draft }) => draft),
+  ).toEqual(['See you at', 'See you at', 'See you at', 'Yes, of']);
+});
+
 test('a draft outlives a run whose keyring stays closed, and the messages that are sent in it', () => {
   const folder = mkdtempSync(join(tmpdir(), 'hv-safe-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));

@@ -1,9 +1,11 @@
 // Holds the person's own draft, sealed on the disk, while a message is typed in its place. When everything dies
 // meanwhile, the next start finds it here, and gives it back.
+import { isDeepStrictEqual } from 'node:util';
 import * as v from 'valibot';
 import { attempt } from '../../../../shared/base/attempt';
 import type { Logger } from '../../../base/logging/log';
 import type { createSealedFile } from '../../../services/sessions/sealed-file';
+import { looseText } from '../text-rules';
 
 const KEPT_MS = 7 * 86_400_000;
 
@@ -49,6 +51,17 @@ export function createDraftSafe({ file, now, log }: DraftSafeDeps) {
     );
   const without = (held: readonly HeldDraft[], commandId: string) => held.filter((one) => one.commandId !== commandId);
 
+  /** After an interrupted message, what stands in the box is the start of that one. The person's own draft is here. */
+  function personsDraft({ serviceId, target, draft }: Omit<HeldDraft, 'at'>): string {
+    const interrupted = [...list(), ...ofThisRun.values()].findLast(
+      (held) =>
+        held.serviceId === serviceId &&
+        isDeepStrictEqual(held.target, target) &&
+        looseText(held.text).startsWith(looseText(draft)),
+    );
+    return interrupted?.draft ?? draft;
+  }
+
   /** Those of this run, also while the keyring is closed. */
   const ofThisRun = new Map<string, HeldDraft>();
 
@@ -57,7 +70,7 @@ export function createDraftSafe({ file, now, log }: DraftSafeDeps) {
     /** What is still held for this command. */
     find: (commandId: string) => ofThisRun.get(commandId) ?? null,
     keep(draft: Omit<HeldDraft, 'at'>) {
-      const held = { ...draft, at: now() };
+      const held = { ...draft, draft: personsDraft(draft), at: now() };
       ofThisRun.set(held.commandId, held);
       save([...without(list(), held.commandId), held]);
     },

@@ -256,6 +256,13 @@ describe('checks', () => {
     ['another type of service', { service: 'telegram' }, 'ack service_not_found'],
     ['no account', { account: null }, 'ack service_not_found'],
     ['disabled', {}, 'ack service_not_found', changeA({ enabled: false })],
+    ['an unread list of nobody', { ...unreadChats, account: 'whatsapp' }, 'ack service_not_found'],
+    [
+      'an unread list of a disabled service',
+      { ...unreadChats, account: 'a' },
+      'ack service_not_found',
+      changeA({ enabled: false }),
+    ],
     ['locked service', {}, 'ack permission_denied', lockA],
     ['locked service, its unread list', { ...unreadChats, account: 'a' }, 'ack permission_denied', lockA],
     ['locked service, dashboard', web, 'ack', lockA],

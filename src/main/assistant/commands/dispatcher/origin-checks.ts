@@ -70,12 +70,18 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
     return null;
   }
 
+  function findService(command: HubCommand): { ok: true; instance: ServiceInstance } | Failure {
+    const instance = command.account === null ? undefined : registry.get(command.account);
+    if (!instance || !isNamedBy(command, instance)) return fail('service_not_found', 'res.serviceNotFound');
+    return instance.enabled ? { ok: true, instance } : fail('service_not_found', 'res.serviceDisabled');
+  }
+
   /** Sending, reading or reloading in one service. */
   function checkOneService(command: HubCommand, payload: Payload): CommandCheck {
     const { type } = command;
-    const instance = command.account === null ? undefined : registry.get(command.account);
-    if (!instance || !isNamedBy(command, instance)) return fail('service_not_found', 'res.serviceNotFound');
-    if (!instance.enabled) return fail('service_not_found', 'res.serviceDisabled');
+    const found = findService(command);
+    if (!found.ok) return found;
+    const { instance } = found;
     if (isLockedFor(command, instance)) return fail('permission_denied', 'res.serviceLocked');
     if (type !== 'service.reload' && !supports(instance, type)) return fail('unsupported', 'res.unsupported', { type });
 
@@ -95,7 +101,9 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
   function checkUnreadList(command: HubCommand, payload: Payload): CommandCheck {
     const { type } = command;
     const all = targetsOf(command);
-    const instance = command.account === null ? undefined : all[0];
+    const found = command.account === null ? null : findService(command);
+    if (found && !found.ok) return found; // "0 unread" would say that nothing came
+    const instance = found?.instance;
     if (instance) {
       if (!supports(instance, type)) return fail('unsupported', 'res.unsupported', { type });
       if (isLockedFor(command, instance)) return fail('permission_denied', 'res.serviceLocked');

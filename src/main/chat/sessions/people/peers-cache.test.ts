@@ -47,6 +47,16 @@ test('asks for each name once a day, and lives on old ones without a network', a
   expect(cache.known('a')).toBe(null);
 });
 
+test('whoever had a username that is somebody else’s now is asked for anew', async () => {
+  const { cache, asked } = setup();
+  const ayu = { account_id: 'a', username: 'ayu', display_name: 'Ayu' };
+  for (const known of [ayu, { ...ayu, account_id: 'b', username: null }]) cache.note(known);
+  cache.note({ ...ayu, account_id: 'c' });
+  expect(cache.known('a')).toEqual(ayu); // until the answer is there
+  expect(await cache.resolve(['a', 'b', 'c'])).toMatchObject({ value: [{ username: null }, {}, { username: 'ayu' }] });
+  expect(asked).toEqual(['a']);
+});
+
 test('begins with what was stored, drops what is too old or too much, and writes nothing after its end', () => {
   const at = 2_000 * HOUR;
   const { cache, timers, written } = setup(

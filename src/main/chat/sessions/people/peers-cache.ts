@@ -49,6 +49,16 @@ export function createPeersCache({ file, resolve: ask, timers, now, options }: P
     }
   }
 
+  /** A username that was somebody else's tells that we know an old name of theirs: it is asked for anew. */
+  function keep(user: HvChatUser) {
+    for (const [id, entry] of entries) {
+      if (user.username === null || entry.user?.username !== user.username || id === user.account_id) continue;
+      entry.at = Math.min(entry.at, now() - freshMs);
+    }
+    store(user.account_id, { user, at: now() });
+    writeSoon();
+  }
+
   function isFresh(id: string): boolean {
     const entry = entries.get(id);
     if (!entry || !isWithin(entry.at, entry.user ? freshMs : unknownMs, now())) return false;
@@ -80,9 +90,8 @@ export function createPeersCache({ file, resolve: ask, timers, now, options }: P
     );
     if (isDisposed) return failure;
     const found = new Set(users.map(({ account_id }) => account_id));
-    for (const user of users) store(user.account_id, { user, at: now() });
+    for (const user of users) keep(user);
     for (const id of answered) if (!found.has(id)) store(id, { user: null, at: now() });
-    if (users.length > 0) writeSoon();
     return failure;
   }
 
@@ -104,10 +113,7 @@ export function createPeersCache({ file, resolve: ask, timers, now, options }: P
       return failure && users.length === 0 ? failure : { ok: true, value: users };
     },
     known,
-    note(user: HvChatUser) {
-      store(user.account_id, { user, at: now() });
-      writeSoon();
-    },
+    note: keep,
     flush,
     dispose() {
       isDisposed = true;

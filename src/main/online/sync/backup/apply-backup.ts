@@ -1,5 +1,5 @@
 // Writes the document of a backup into the local stores. Its keys are the ids of the computer that wrote it.
-import type { RestoreMode } from '../../../../shared/online/backup';
+import type { BackupImportOptions } from '../../../../shared/online/backup';
 import type { EntityKind } from '../../../../shared/online/sync-status';
 import type { Logger } from '../../../base/logging/log';
 import { errorCode } from '../document/apply-error';
@@ -19,7 +19,13 @@ import {
 import type { LocalAdapter } from '../local/local-adapter';
 
 /** Goes on after a failure, and answers how many items failed. */
-export async function applyDoc(doc: SyncDoc, mode: RestoreMode, adapter: LocalAdapter, log: Logger): Promise<number> {
+export async function applyDoc(
+  doc: SyncDoc,
+  { mode, keepDefaultProfile }: Pick<BackupImportOptions, 'mode' | 'keepDefaultProfile'>,
+  adapter: LocalAdapter,
+  log: Logger,
+): Promise<number> {
+  const keepsDefault = mode === 'merge' && keepDefaultProfile === true;
   const localIds = perKind(() => new Map<string, string>());
   const leaves = new Map(
     [...flattenSettingsData(doc.settings?.data ?? {})].filter(([path]) => isSyncedSettingsPath(path)),
@@ -33,6 +39,14 @@ export async function applyDoc(doc: SyncDoc, mode: RestoreMode, adapter: LocalAd
     if (typeof key !== 'string') return null;
     return localIds[kind].get(key) ?? (mode === 'merge' ? adapter.entity(kind, key)?.localId : undefined);
   }
+
+  const defaultProfile = () => resolve('networkProfiles', leaves.get(DEFAULT_PROFILE_PATH));
+
+  /** A new service that followed the backup's default goes on that way, though the default here leads elsewhere. */
+  const withRoute = (record: EntityData): EntityData =>
+    keepsDefault && typeof record.networkProfileId !== 'string'
+      ? { ...record, networkProfileId: leaves.get(DEFAULT_PROFILE_PATH) ?? null }
+      : record;
 
   /** Null: its network profile is missing, and without it the service would connect directly. */
   function translateService(record: EntityData, current: EntityData | undefined): EntityData | null {
@@ -56,7 +70,8 @@ export async function applyDoc(doc: SyncDoc, mode: RestoreMode, adapter: LocalAd
     const id = localIds[kind].get(key) ?? adapter.entity(kind, key)?.localId;
     if (id !== undefined) localIds[kind].set(key, id); // it stays, even if it cannot be updated
     const current = id === undefined ? undefined : adapter.entity(kind, id)?.data;
-    const data = kind === 'services' ? translateService(record, current) : record;
+    const data =
+      kind === 'services' ? translateService(id === undefined ? withRoute(record) : record, current) : record;
     if (!data || (kind === 'services' && id === undefined && lacksDefault(data))) {
       log.warn('layanan cadangan dilewati: profil jaringannya tidak bisa dipulihkan');
       return false;
@@ -75,7 +90,7 @@ export async function applyDoc(doc: SyncDoc, mode: RestoreMode, adapter: LocalAd
     let failed = 0;
     for (const kind of ENTITY_KINDS) {
       // Services that follow the default profile must find it from their first moment.
-      const defaultProfileId = kind === 'services' && resolve('networkProfiles', leaves.get(DEFAULT_PROFILE_PATH));
+      const defaultProfileId = kind === 'services' && !keepsDefault && defaultProfile();
       if (defaultProfileId) adapter.applySettings(new Map([[DEFAULT_PROFILE_PATH, defaultProfileId]]));
       for (const [key, { data }] of liveRecords(doc, kind)) if (!(await restore(kind, key, data))) failed++;
     }
@@ -98,8 +113,8 @@ export async function applyDoc(doc: SyncDoc, mode: RestoreMode, adapter: LocalAd
 
   function restoreSettings(): number {
     const wanted = new Map(leaves);
-    if (!wanted.delete(DEFAULT_PROFILE_PATH)) return adapter.applySettings(wanted).length;
-    const defaultProfileId = resolve('networkProfiles', leaves.get(DEFAULT_PROFILE_PATH));
+    if (!wanted.delete(DEFAULT_PROFILE_PATH) || keepsDefault) return adapter.applySettings(wanted).length;
+    const defaultProfileId = defaultProfile();
     if (defaultProfileId === undefined) return adapter.applySettings(wanted).length + 1;
     const current = adapter.snapshot().settings.get(DEFAULT_PROFILE_PATH);
     if (!keepsRoute(current, defaultProfileId)) wanted.set(DEFAULT_PROFILE_PATH, defaultProfileId);

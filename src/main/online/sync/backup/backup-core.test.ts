@@ -293,6 +293,26 @@ describe('restoring', () => {
     expect(routes()).toEqual([null, null]);
   });
 
+  test.each([
+    [true, 'their own way'],
+    [false, 'the same way'],
+  ])('a merge tells of a new default profile; with "keep" %s the services here go %s', async (keeps) => {
+    const [old, here] = [setup(), setup()];
+    const { id: profile } = await old.network.create(PROXY);
+    old.settings.update({ network: { defaultProfileId: profile } });
+    old.add('Mail');
+    const file = await old.save();
+    expect((await here.inspect(file)).summary).not.toHaveProperty('newDefaultProfile'); // nobody would notice
+    here.add('Bank');
+
+    const { token, summary } = await here.inspect(file);
+    expect(summary?.newDefaultProfile).toBe('Office');
+    expect(await here.backup.import(token, { ...MERGE, keepDefaultProfile: keeps })).toEqual({ ok: true, error: null });
+    const fallback = here.settings.get().network.defaultProfileId;
+    const routes = here.registry.list().map(({ name, networkProfileId }) => [name, networkProfileId ?? fallback]);
+    expect(Object.fromEntries(routes)).toEqual({ Bank: keeps ? null : profile, Mail: profile });
+  });
+
   test('makes no service whose default profile could not be made', async () => {
     const [old, fresh] = [setup(), setup()];
     old.settings.update({ network: { defaultProfileId: (await old.network.create(PROXY)).id } });

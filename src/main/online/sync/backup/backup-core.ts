@@ -63,19 +63,21 @@ export function createBackupCore({ owners, sync, dialogs, appVersion, lang, now,
       writeAtomic(path, content);
     } catch (error) {
       log.warn('berkas cadangan gagal ditulis', { error: errorCode(error) });
-      throw new SyncError('write', st(lang(), 'backup.err.write', { reason: errorCode(error) }));
+      const reason = errorCode(error);
+      const isFull = reason === 'ENOSPC' || reason === 'EDQUOT';
+      throw new SyncError('write', isFull ? text('backup.err.diskFull') : st(lang(), 'backup.err.write', { reason }));
     }
   }
 
-  function restore(doc: SyncDoc, { mode, includeCustomJs }: BackupImportOptions): Promise<number> {
-    const adapter = adapterFor(!includeCustomJs);
+  function restore(doc: SyncDoc, options: BackupImportOptions): Promise<number> {
+    const adapter = adapterFor(!options.includeCustomJs);
     const local = adapter.snapshot();
     for (const kind of ENTITY_KINDS) {
       const restored = liveRecords(doc, kind).flatMap(([key]) => (adapter.entity(kind, key) ? [] : key));
-      const removed = mode === 'replace' ? localOnly(doc, local, kind).map(({ localId }) => localId) : [];
+      const removed = options.mode === 'replace' ? localOnly(doc, local, kind).map(({ localId }) => localId) : [];
       if (restored.length + removed.length > 0) sync.noteLocalRestore(kind, restored, removed);
     }
-    return applyDoc(doc, mode, adapter, log);
+    return applyDoc(doc, options, adapter, log);
   }
 
   return Object.freeze<BackupService>({

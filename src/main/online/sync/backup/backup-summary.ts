@@ -2,6 +2,7 @@
 import { isRecord } from '../../../../shared/base/identifiers';
 import type { BackupSummary } from '../../../../shared/online/backup';
 import type { EntityKind } from '../../../../shared/online/sync-status';
+import { DEFAULT_PROFILE_PATH, flattenSettingsData } from '../document/settings-leaves';
 import { type EntityData, isLive, liveRecords, perKind, recordOf, type SyncDoc } from '../document/sync-doc';
 import type { LocalSnapshot } from '../local/local-adapter';
 import type { BackupFile } from './file/read-backup';
@@ -24,9 +25,19 @@ export const customJsServices = (doc: SyncDoc) =>
 export const localOnly = (doc: SyncDoc, local: LocalSnapshot, kind: EntityKind) =>
   local[kind].filter(({ localId }) => !isLive(recordOf(doc, kind, localId)));
 
+function newDefaultProfile(doc: SyncDoc, local: LocalSnapshot): string | undefined {
+  const key = flattenSettingsData(doc.settings?.data ?? {}).get(DEFAULT_PROFILE_PATH);
+  if (typeof key !== 'string' || local.settings.get(DEFAULT_PROFILE_PATH) === key) return undefined;
+  if (!local.services.some(({ data }) => typeof data.networkProfileId !== 'string')) return undefined;
+  const theirs = recordOf(doc, 'networkProfiles', key);
+  const profile = isLive(theirs) ? theirs : local.networkProfiles.find(({ localId }) => localId === key);
+  return profile && nameOf(profile.data, key);
+}
+
 export function summaryOf({ header, data }: BackupFile, local: LocalSnapshot, syncActive: boolean): BackupSummary {
   const { createdAt, appVersion, encrypted, summary = UNKNOWN_COUNTS } = header;
   if (!data) return { createdAt, appVersion, encrypted, ...summary };
+  const profile = newDefaultProfile(data, local);
   return {
     createdAt,
     appVersion,
@@ -43,5 +54,6 @@ export function summaryOf({ header, data }: BackupFile, local: LocalSnapshot, sy
       syncActive,
     },
     customJsServices: customJsServices(data),
+    ...(profile !== undefined && { newDefaultProfile: profile }),
   };
 }

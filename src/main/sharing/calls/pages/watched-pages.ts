@@ -16,10 +16,10 @@ export type WatchablePage = Pick<
   | 'onNavigatedInPage'
   | 'onAudibleChanged'
 >;
-type Counts = { mic: number; cam: number; sending: number };
+type Counts = { mic: number; cam: number; connected: number; sending: number };
 type WatchedPage = { readonly serviceId: string; readonly isPopup: boolean; counts: Counts; end: () => void };
 
-const NONE: Counts = { mic: 0, cam: 0, sending: 0 };
+const NONE: Counts = { mic: 0, cam: 0, connected: 0, sending: 0 };
 
 export type WatchedPagesDeps = {
   /** Null for a service whose pages may use neither camera nor microphone: nobody can call there. */
@@ -76,7 +76,7 @@ export function createWatchedPages({ callableType, onChange, onPageLost }: Watch
     report(serviceId: string, page: WatchablePage, isPopup: boolean, message: ServiceMediaMessage) {
       const watched = watch(serviceId, page, isPopup);
       if (!watched) return;
-      const news = message.k === 'pc' ? { sending: message.sending } : { mic: message.mic, cam: message.cam };
+      const { k: _kind, ...news } = message;
       watched.counts = { ...watched.counts, ...news };
       onChange(serviceId);
     },
@@ -87,6 +87,8 @@ export function createWatchedPages({ callableType, onChange, onPageLost }: Watch
       const type = callableType(serviceId);
       return {
         pc: own.some(([, { counts }]) => counts.sending > 0),
+        /** Also of somebody who only listens. */
+        isConnected: own.some(([, { counts }]) => counts.connected > 0),
         mic: own.some(([, { counts }]) => counts.mic > 0),
         video: own.some(([, { counts }]) => counts.cam > 0),
         audible: own.some(([page]) => page.isAudible),
@@ -94,7 +96,8 @@ export function createWatchedPages({ callableType, onChange, onPageLost }: Watch
       };
     },
     watchedServices: () => [...new Set([...pages.values()].map(({ serviceId }) => serviceId))],
-    isCapturing: () => [...pages.values()].some(({ counts }) => counts.mic + counts.cam + counts.sending > 0),
+    /** A page captures or is connected. */
+    isCapturing: () => [...pages.values()].some(({ counts }) => counts.mic + counts.cam + counts.connected > 0),
 
     forget(serviceId: string) {
       for (const [, watched] of of(serviceId)) watched.end();

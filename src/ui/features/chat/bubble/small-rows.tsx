@@ -34,10 +34,12 @@ const CentredLine = ({ children }: { children: ReactNode }) => (
   <p className="flex min-h-[34px] items-center justify-center px-8 text-center text-caption text-muted">{children}</p>
 );
 
-function systemText({ t }: ChatTranslator, { system, text }: ChatMessage, nameOf: (id?: string) => string): string {
+type NameOf = (id: string | undefined, own: string) => string;
+
+function systemText({ t }: ChatTranslator, { system, text }: ChatMessage, nameOf: NameOf): string {
   if (!system) return text ?? '';
-  const name = nameOf(system.account_id);
-  const actor = nameOf(system.actor_account_id);
+  const name = nameOf(system.account_id, t(system.type === 'member_left' ? 'common.youSubject' : 'common.youObject'));
+  const actor = nameOf(system.actor_account_id, t('common.youSubject'));
   const isReset = system.reason === 'identity_reset';
   switch (system.type) {
     case 'member_added':
@@ -59,8 +61,8 @@ export function SystemLine({ message }: { message: ChatMessage }) {
   const translator = useHvChatTranslator();
   const { t } = translator;
   const text = useHvChatClientStore(({ users, status }) =>
-    systemText(translator, message, (id) =>
-      id === status.accountId ? t('common.youSubject') : displayNameOf(users, id, t('list.unknownPerson')),
+    systemText(translator, message, (id, own) =>
+      id === status.accountId ? own : displayNameOf(users, id, t('list.unknownPerson')),
     ),
   );
   return <CentredLine>{text}</CentredLine>;

@@ -13,7 +13,7 @@ import { DialogFailure, Hint } from '../pieces/form-rows';
 import { UsernameInput } from '../pieces/username-input';
 import { useSlotInvoke, useStillCurrent } from '../store/account-slot';
 import { useHvChatClientStore } from '../store/chat-store';
-import { addUsers } from '../store/people';
+import { addFoundUser } from '../store/people';
 
 export const PersonCard = ({ user, trailing }: { user: HvChatUser; trailing?: ReactNode }) => (
   <div className="flex items-center gap-3 rounded-lg border border-line bg-sunken px-3 py-2.5">
@@ -62,7 +62,7 @@ export function UserLookupField({ onFound, excluded, autoFocus = true, onEnter }
     else if (answer.value.account_id === me) setNote(t('newChat.self'));
     else if (excluded.includes(answer.value.account_id)) setNote(t('newChat.already'));
     else {
-      addUsers([answer.value]);
+      addFoundUser(answer.value);
       onFound(answer.value);
       setUsername('');
     }

@@ -45,6 +45,7 @@ export function previewText(
   if (message.from_blocked && !message.outgoing) return t('msg.blocked');
   const texts = { deleted: t('msg.deleted'), undecryptable: t('msg.undecryptable'), system: t('list.groupUpdate') };
   const text = message.kind === 'text' ? (message.text ?? '') : texts[message.kind];
+  if (message.kind === 'system') return text; // its sender need not be who did it
   if (message.outgoing || sender === me) return kind === 'group' ? t('list.you', { text }) : text;
   const pending = isPending ? ` (${t('msg.pending')})` : '';
   if (kind === 'direct') return isPending ? `${t('msg.pendingShort')}${pending}: ${text}` : text;

@@ -25,11 +25,22 @@ export const peopleInMessages = (messages: readonly ChatMessage[]): Id[] =>
     system?.actor_account_id,
   ]);
 
-export function addUsers(users: readonly HvChatUser[]) {
+function addUsers(users: readonly HvChatUser[]) {
   if (users.length === 0) return;
   setChatState((state) => ({
     users: { ...state.users, ...Object.fromEntries(users.map((user) => [user.account_id, user])) },
   }));
+}
+
+/** Whoever had this username until now is asked for again, so that the two are not taken for one. */
+export function addFoundUser(found: HvChatUser) {
+  const { username, account_id } = found;
+  const former = Object.values(chatState().users).filter(
+    (user) => username !== null && user.username === username && user.account_id !== account_id,
+  );
+  addUsers([found]);
+  const ids = former.map((user) => user.account_id);
+  if (ids.length > 0) void resolvePart(wanted().ids, ids);
 }
 
 export function requestUsers(ids: readonly Id[]) {

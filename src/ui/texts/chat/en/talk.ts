@@ -2,6 +2,7 @@
 export const common = {
   you: 'You',
   youSubject: 'You',
+  youObject: 'you',
   retry: 'Try again',
   cancel: 'Cancel',
   close: 'Close',
@@ -73,10 +74,10 @@ export const list = {
   unknownPerson: 'HV Chat user',
   typing: 'typing',
   typingName: '{name} is typing',
-  offline: 'You are offline. Messages send as soon as you reconnect.',
+  offline: 'HV Chat isn’t connected. Messages send as soon as it is.',
   offlineQueued: {
-    one: 'You are offline. {count} message will send when you reconnect.',
-    other: 'You are offline. {count} messages will send when you reconnect.',
+    one: 'HV Chat isn’t connected. {count} message will send once it is.',
+    other: 'HV Chat isn’t connected. {count} messages will send once it is.',
   },
   connecting: 'Reconnecting…',
   failed: 'Conversations could not be opened. Try again shortly.',

@@ -2,6 +2,7 @@
 export const common = {
   you: 'Anda',
   youSubject: 'Anda',
+  youObject: 'Anda',
   retry: 'Coba lagi',
   cancel: 'Batal',
   close: 'Tutup',
@@ -73,10 +74,10 @@ export const list = {
   unknownPerson: 'Pengguna HV Chat',
   typing: 'sedang mengetik',
   typingName: '{name} sedang mengetik',
-  offline: 'Anda sedang luring. Pesan terkirim begitu tersambung lagi.',
+  offline: 'HV Chat tidak tersambung. Pesan terkirim begitu tersambung lagi.',
   offlineQueued: {
-    one: 'Anda sedang luring. {count} pesan akan terkirim saat tersambung lagi.',
-    other: 'Anda sedang luring. {count} pesan akan terkirim saat tersambung lagi.',
+    one: 'HV Chat tidak tersambung. {count} pesan akan terkirim saat tersambung lagi.',
+    other: 'HV Chat tidak tersambung. {count} pesan akan terkirim saat tersambung lagi.',
   },
   connecting: 'Menyambung kembali…',
   failed: 'Percakapan gagal dibuka. Coba lagi sebentar lagi.',

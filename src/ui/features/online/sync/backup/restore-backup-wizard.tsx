@@ -18,7 +18,12 @@ type Step =
   | { name: 'passphrase'; token: string; password: string }
   | { name: 'summary'; token: string; summary: BackupSummary; choices: RestoreChoices };
 
-const FIRST_CHOICES: RestoreChoices = { mode: 'merge', confirmReplace: false, includeCustomJs: false };
+const firstChoices = ({ newDefaultProfile }: BackupSummary): RestoreChoices => ({
+  mode: 'merge',
+  confirmReplace: false,
+  includeCustomJs: false,
+  keepDefaultProfile: newDefaultProfile !== undefined,
+});
 
 export function RestoreBackupWizard({ onClose }: { onClose: () => void }) {
   const { t } = useTranslator();
@@ -40,7 +45,7 @@ export function RestoreBackupWizard({ onClose }: { onClose: () => void }) {
     const { token, summary, needsPassphrase, error } = result.value;
     if (needsPassphrase) goTo({ name: 'passphrase', token, password: '' });
     else if (error !== null || !summary) setError(error ?? failed);
-    else goTo({ name: 'summary', token, summary, choices: FIRST_CHOICES });
+    else goTo({ name: 'summary', token, summary, choices: firstChoices(summary) });
   }
 
   async function unlock(token: string, password: string) {
@@ -49,7 +54,7 @@ export function RestoreBackupWizard({ onClose }: { onClose: () => void }) {
     if (!result.ok) return setError(result.error);
     const { summary, error } = result.value;
     if (error !== null || !summary) setError(error ?? failed);
-    else goTo({ name: 'summary', token, summary, choices: FIRST_CHOICES });
+    else goTo({ name: 'summary', token, summary, choices: firstChoices(summary) });
   }
 
   async function restore(token: string, choices: RestoreChoices) {

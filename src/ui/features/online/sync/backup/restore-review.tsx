@@ -20,7 +20,7 @@ type RestoreReviewProps = {
 
 export function RestoreReview({
   summary,
-  choices: { mode, confirmReplace, includeCustomJs },
+  choices: { mode, confirmReplace, includeCustomJs, keepDefaultProfile },
   onChange,
 }: RestoreReviewProps) {
   const { t } = useTranslator();
@@ -51,6 +51,15 @@ export function RestoreReview({
             onConfirm={(isOn) => onChange({ confirmReplace: isOn })}
           />
         </IntoView>
+      )}
+      {mode === 'merge' && summary.newDefaultProfile !== undefined && (
+        <LabelledCheckbox
+          isFramed
+          label={t('backup.restore.defaultTitle', { name: summary.newDefaultProfile })}
+          hint={t(keepDefaultProfile ? 'backup.restore.defaultKept' : 'backup.restore.defaultTaken')}
+          checked={!keepDefaultProfile}
+          onChange={(isOn) => onChange({ keepDefaultProfile: !isOn })}
+        />
       )}
       {scripted.length > 0 && (
         <>
