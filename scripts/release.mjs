@@ -18,7 +18,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { ensureBlockerBundle } from './blocker-bundle.mjs';
 import { build } from './build.mjs';
@@ -59,15 +59,14 @@ function stop(message) {
 }
 
 ensurePackages();
-const signing = await loadSigning();
+// The application's own code signs, so that the two sides cannot differ.
+const signing = await loadCode('main/online/updater/release/sign-release', 'shared/base/app-version');
 if (positionals[0] === 'keys') makeKeys(resolve(positionals[1] ?? stop('Name a folder for the keys')));
 else await release();
 
-/** The application's own code signs, so that the two sides cannot differ. */
-async function loadSigning() {
+async function loadCode(...parts) {
   const { build: bundle } = await import('esbuild'); // in a fresh clone it was installed just now
-  const outfile = join(root, 'build/sign-release.mjs');
-  const parts = ['main/online/updater/release/sign-release', 'shared/base/app-version'];
+  const outfile = join(root, 'build', `${basename(parts[0])}.mjs`);
   const contents = parts.map((part) => `export * from './src/${part}.ts';`).join('\n');
   await bundle({
     stdin: { contents, resolveDir: root },
@@ -139,6 +138,11 @@ async function release() {
   try {
     await fill(stage, { version, server, facts });
     const contents = packImage(stage, version);
+    if (!canStart(stage, contents)) {
+      console.error('It cannot start here, so it was not signed.');
+      process.exitCode = 1;
+      return;
+    }
     const sha512 = createHash('sha512').update(contents).digest('base64');
     // Only the backup key may revoke, so it signs just then.
     const signers = values.revoke ? [keys.backup] : [keys.active];
@@ -249,6 +253,16 @@ function packImage(stage, version) {
   // As many digits as the place has letters, so that the header's length stays what it says.
   const offset = String(Buffer.byteLength(header) + 1).padStart(offsetPlace.length, '0');
   return Buffer.concat([Buffer.from(header.replace(offsetPlace, offset)), archive]);
+}
+
+/** As installed releases do before they take it. */
+function canStart(stage, contents) {
+  const image = join(stage, 'trial.AppImage');
+  writeFileSync(image, contents);
+  const env = { ...process.env, XDG_CACHE_HOME: join(stage, 'trial') };
+  const { status, stderr } = spawnSync('/bin/sh', [image, '--unpack'], { env, encoding: 'utf8' });
+  if (status !== 0) console.error(stderr);
+  return status === 0;
 }
 
 /** Whole or not at all: people may be downloading. */
