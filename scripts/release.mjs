@@ -198,6 +198,7 @@ function checkLeast(least, { version, feeds, target }) {
 /** Everything as it lies in the project, with a description that names a release. */
 async function fill(stage, { version, server, facts }) {
   process.env.HV_BUILD_SERVERS = JSON.stringify({ hub: server, api: server, app: server, site: server });
+  if (values.server) await nameChatServer(server);
   await ensureBlockerBundle();
   getDictionaries();
   mkdirSync(stage, { recursive: true });
@@ -221,6 +222,20 @@ async function fill(stage, { version, server, facts }) {
   compileTunnelProgram(join(programs, 'hv-tunnel'), version);
   mkdirSync(join(stage, 'bin'));
   copyFileSync(process.execPath, join(stage, 'bin/node'));
+}
+
+/** HV Chat trusts a server only by its key. That of this computer's own server can be read. */
+async function nameChatServer(server) {
+  if (process.env.HV_BUILD_CHAT_URL) return;
+  const parts = ['local-server/program/keep-server', 'local-server/frame/server-key', 'shared/chat/relay-protocol'];
+  const { runningPort, usualPort, pinOf, readServerKey, RELAY_PATH } = await loadCode(...parts);
+  const folder = serverFolder();
+  if (server !== `http://127.0.0.1:${runningPort(folder) ?? usualPort(folder)}`) {
+    console.log('HV Chat will not work in it: HV_BUILD_CHAT_URL and HV_BUILD_CHAT_PINS name no chat server');
+    return;
+  }
+  process.env.HV_BUILD_CHAT_URL = server.replace('http:', 'wss:') + RELAY_PATH;
+  process.env.HV_BUILD_CHAT_PINS = pinOf(readServerKey(folder));
 }
 
 function joinDictionaryNotices(folder) {
