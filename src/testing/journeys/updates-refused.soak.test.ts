@@ -140,8 +140,6 @@ test('a release that cannot start leaves people the one they have, and the next 
     },
   ];
   const app = await prepare();
-  await app.start();
-  await app.signIn();
   const quit = async () => {
     await app.ask('app:quit').catch(() => {});
     await expect.poll(() => existsSync(join(app.userData, 'storage-open.json')), { timeout: 30_000 }).toBe(false);
@@ -150,16 +148,17 @@ test('a release that cannot start leaves people the one they have, and the next 
   };
   for (const [index, spoil] of bad.entries()) {
     const putBack = spoilRelease(spoil);
+    expect(await app.start()).toBe('0.5.6');
+    if (index === 0) await app.signIn();
     await app.ask('updates:check');
-    await expect
-      .poll(app.status, { timeout: 120_000 })
-      .toMatchObject({ state: 'error', rejected: { reason: 'cannot_start' } });
+    const isRefused = { state: 'error', rejected: { reason: 'cannot_start' } };
+    await expect.poll(app.status, { timeout: 120_000 }).toMatchObject(isRefused);
     if (index === 0) await app.ui.getByText("Update 0.6.0 rejected: it can't start on this computer").waitFor();
     await quit();
     expect(app.images()).toEqual([OLD]);
-    expect(await app.start()).toBe('0.5.6');
     putBack();
   }
+  expect(await app.start()).toBe('0.5.6');
   await app.download();
   await quit();
   expect(app.images()).toEqual([NEW]);
