@@ -52,7 +52,16 @@ if ! is_whole; then
   mv -T "$new" "$own" 2>/dev/null || rm -rf "$new" # another start was faster
 fi
 touch -c "$own"
-[ "$mode" = --unpack ] && exit 0 # an older version prepares this one
+export APPIMAGE="$self" APPDIR="$own" ARGV0="$0" OWD="$PWD"
+export PATH="$own/bin:$PATH" UV_THREADPOOL_SIZE="${UV_THREADPOOL_SIZE:-64}"
+
+# An older version prepares this one, and goes on itself if this one cannot run here.
+if [ "$mode" = --unpack ]; then
+  unset DISPLAY WAYLAND_DISPLAY DBUS_SESSION_BUS_ADDRESS
+  timeout 120 "$own/bin/node" "$own/dist/core/start.js" --trial >&2 && exit 0
+  echo "Halvana @VERSION@ cannot start on this computer" >&2
+  exit 3 # `image-engine.ts` knows it
+fi
 
 # Other versions go once nobody runs them, and a day after their last start: a newer one may be prepared. What a killed
 # start has left goes sooner.
@@ -65,7 +74,5 @@ touch -c "$own"
   done
 ) >/dev/null 2>&1 &
 
-export APPIMAGE="$self" APPDIR="$own" ARGV0="$0" OWD="$PWD"
-export PATH="$own/bin:$PATH" UV_THREADPOOL_SIZE="${UV_THREADPOOL_SIZE:-64}"
 exec "$own/bin/node" "$own/dist/core/start.js" "$@"
 exit 1

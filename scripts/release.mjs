@@ -18,7 +18,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { ensureBlockerBundle } from './blocker-bundle.mjs';
 import { build } from './build.mjs';
@@ -59,15 +59,14 @@ function stop(message) {
 }
 
 ensurePackages();
-const signing = await loadSigning();
+// The application's own code signs, so that the two sides cannot differ.
+const signing = await loadCode('main/online/updater/release/sign-release', 'shared/base/app-version');
 if (positionals[0] === 'keys') makeKeys(resolve(positionals[1] ?? stop('Name a folder for the keys')));
 else await release();
 
-/** The application's own code signs, so that the two sides cannot differ. */
-async function loadSigning() {
+async function loadCode(...parts) {
   const { build: bundle } = await import('esbuild'); // in a fresh clone it was installed just now
-  const outfile = join(root, 'build/sign-release.mjs');
-  const parts = ['main/online/updater/release/sign-release', 'shared/base/app-version'];
+  const outfile = join(root, 'build', `${basename(parts[0])}.mjs`);
   const contents = parts.map((part) => `export * from './src/${part}.ts';`).join('\n');
   await bundle({
     stdin: { contents, resolveDir: root },
@@ -139,6 +138,11 @@ async function release() {
   try {
     await fill(stage, { version, server, facts });
     const contents = packImage(stage, version);
+    if (!canStart(stage, contents)) {
+      console.error('It cannot start here, so it was not signed.');
+      process.exitCode = 1;
+      return;
+    }
     const sha512 = createHash('sha512').update(contents).digest('base64');
     // Only the backup key may revoke, so it signs just then.
     const signers = values.revoke ? [keys.backup] : [keys.active];
@@ -194,6 +198,7 @@ function checkLeast(least, { version, feeds, target }) {
 /** Everything as it lies in the project, with a description that names a release. */
 async function fill(stage, { version, server, facts }) {
   process.env.HV_BUILD_SERVERS = JSON.stringify({ hub: server, api: server, app: server, site: server });
+  if (values.server) await nameChatServer(server);
   await ensureBlockerBundle();
   getDictionaries();
   mkdirSync(stage, { recursive: true });
@@ -217,6 +222,20 @@ async function fill(stage, { version, server, facts }) {
   compileTunnelProgram(join(programs, 'hv-tunnel'), version);
   mkdirSync(join(stage, 'bin'));
   copyFileSync(process.execPath, join(stage, 'bin/node'));
+}
+
+/** HV Chat trusts a server only by its key. That of this computer's own server can be read. */
+async function nameChatServer(server) {
+  if (process.env.HV_BUILD_CHAT_URL) return;
+  const parts = ['local-server/program/keep-server', 'local-server/frame/server-key', 'shared/chat/relay-protocol'];
+  const { runningPort, usualPort, pinOf, readServerKey, RELAY_PATH } = await loadCode(...parts);
+  const folder = serverFolder();
+  if (server !== `http://127.0.0.1:${runningPort(folder) ?? usualPort(folder)}`) {
+    console.log('HV Chat will not work in it: HV_BUILD_CHAT_URL and HV_BUILD_CHAT_PINS name no chat server');
+    return;
+  }
+  process.env.HV_BUILD_CHAT_URL = server.replace('http:', 'wss:') + RELAY_PATH;
+  process.env.HV_BUILD_CHAT_PINS = pinOf(readServerKey(folder));
 }
 
 function joinDictionaryNotices(folder) {
@@ -249,6 +268,16 @@ function packImage(stage, version) {
   // As many digits as the place has letters, so that the header's length stays what it says.
   const offset = String(Buffer.byteLength(header) + 1).padStart(offsetPlace.length, '0');
   return Buffer.concat([Buffer.from(header.replace(offsetPlace, offset)), archive]);
+}
+
+/** As installed releases do before they take it. */
+function canStart(stage, contents) {
+  const image = join(stage, 'trial.AppImage');
+  writeFileSync(image, contents);
+  const env = { ...process.env, XDG_CACHE_HOME: join(stage, 'trial') };
+  const { status, stderr } = spawnSync('/bin/sh', [image, '--unpack'], { env, encoding: 'utf8' });
+  if (status !== 0) console.error(stderr);
+  return status === 0;
 }
 
 /** Whole or not at all: people may be downloading. */

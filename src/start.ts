@@ -1,5 +1,6 @@
 // The first code of the application, and the only place that knows the desktop, the core and the local server.
-import { readFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { createHost } from './host/host';
 import { runApplication } from './main/core/wiring/run-application';
@@ -13,8 +14,11 @@ const {
 } = JSON.parse(readFileSync(join(appFolder, 'package.json'), 'utf8'));
 
 const isPackaged = isRelease === true;
-const userDataFolder =
-  (!isPackaged && process.env['HV_USER_DATA'] && resolve(process.env['HV_USER_DATA'])) || undefined;
+/** An older release asks so whether this one can run here. */
+const isTrial = process.argv[2] === '--trial';
+const userDataFolder = isTrial
+  ? mkdtempSync(join(tmpdir(), 'halvana-trial-'))
+  : (!isPackaged && process.env['HV_USER_DATA'] && resolve(process.env['HV_USER_DATA'])) || undefined;
 
 const hostErrors = createEvent<unknown>(console.error);
 
@@ -27,11 +31,18 @@ async function startOwnServer(wishes: { userData: string; tell: (what: string) =
   return { origin, pin: pin() };
 }
 
+if (isTrial && userDataFolder) {
+  process.on('exit', () => rmSync(userDataFolder, { recursive: true, force: true }));
+  const { tryParts } = await import('./main/core/startup/release-trial');
+  await tryParts({ appFolder, folder: userDataFolder });
+}
+
 await runApplication({
   host: createHost({ appFolder, isPackaged, userDataFolder, report: hostErrors.emit }),
   onHostError: hostErrors.on,
   environment: process.env,
   signals: process,
-  ...(isPackaged && bringsServer && { startOwnServer }),
-  hasTerminalLog: process.argv.includes('--verbose'),
+  ...(isPackaged && bringsServer && !isTrial && { startOwnServer }),
+  isTrial,
+  hasTerminalLog: isTrial || process.argv.includes('--verbose'),
 });

@@ -40,6 +40,7 @@ import { createViews, type Views } from './browser/views/views';
 import { createBrowserDialogs } from './browser/window/browser-dialogs';
 import { createMinimizedPainting } from './browser/window/minimized-painting';
 import { createOsWindow } from './browser/window/os-window';
+import { hideNextWindow } from './browser/window/unseen-window';
 import { createWindows } from './browser/window/windows';
 import { X11 } from './browser/window/x11';
 import { Bus, findSessionBus, findSystemBus } from './desktop/bus';
@@ -150,6 +151,7 @@ export function createHost(options: HostOptions): Host {
   });
   const spelling = createSpelling({
     engine: () => engine,
+    hideNextWindow: async () => (hasX11 ? hideNextWindow(environment, engine.processId) : async () => {}),
     profileFolder,
     dictionaries,
     suggestions,

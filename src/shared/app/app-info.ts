@@ -16,6 +16,8 @@ export type AppInfo = {
   readonly lockFilePath?: string;
   /** Where the account's portal and the web dashboard are, such as "app.example.org". */
   readonly portalHost?: string;
+  /** The server is this person's own, and not the vendor's: who has another one cannot be reached. */
+  readonly hasOwnServer?: boolean;
   /** The origin of the website, where releases can be downloaded. */
   readonly site: string;
   /** Whether the system can keep secrets. */

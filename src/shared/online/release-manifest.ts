@@ -141,6 +141,7 @@ export const UPDATE_REJECT_REASONS = [
   'expired',
   'platform',
   'version_jump',
+  'cannot_start',
 ] as const;
 export type UpdateRejectReason = (typeof UPDATE_REJECT_REASONS)[number];
 

@@ -35,12 +35,17 @@ export type Vendor = Awaited<ReturnType<typeof startVendor>>;
  * brings its own server, and the vendor's is not used.
  */
 export async function startVendor({ givesServer = false } = {}) {
-  const server = await startTestServer();
   const folder = mkdtempSync(join(tmpdir(), 'halvana-releases-'));
+  const data = join(folder, 'Halvana');
+  const server = await startTestServer({ folder: `${data} Server` }); // where the release script looks for it
+  writeFileSync(join(server.folder, 'port'), new URL(server.origin).port);
   const keys = join(folder, 'keys');
   const feed = join(server.folder, 'desktop');
   const run = (...words: string[]) =>
-    promisify(execFile)(process.execPath, [join(root, 'scripts/release.mjs'), ...words], { cwd: root });
+    promisify(execFile)(process.execPath, [join(root, 'scripts/release.mjs'), ...words], {
+      cwd: root,
+      env: { ...process.env, HV_USER_DATA: data },
+    });
   const makeKeys = () => run('keys', keys);
   const release = (version: string, ...words: string[]) =>
     run(
@@ -155,11 +160,11 @@ export async function prepareReleasedApplication({ server, oldImage }: Vendor, e
     putOldImage,
     start: (image = OLD) => run(join(apps, image)),
     startFromMenu: () => run('gio', 'launch', join(home, '.local/share/applications/halvana.desktop')),
-    async signIn() {
+    async signIn(accountId = server.account().id) {
       await inspector!.ui.getByRole('button', { name: 'Sign in with your browser' }).click();
       const opened = () => readFileSync(join(home, 'opener/opened'), 'utf8').split('\n')[0];
       const address = new URL(await until(opened, 'the page that allows the code'));
-      server.server.deviceCodes.approve(address.searchParams.get('code')!, server.account().id);
+      server.server.deviceCodes.approve(address.searchParams.get('code')!, accountId);
       await isSignedIn();
     },
     /** Instead of waiting for the first check. */

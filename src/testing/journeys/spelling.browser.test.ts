@@ -6,6 +6,7 @@ import { PNG } from 'pngjs';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { makeBrowserDictionary } from '../../../scripts/browser-dictionary.mjs';
 import { type Application, prepareApplication } from '../desk/application';
+import { hasProgram } from '../desk/private-desktop';
 import { startSite, type TestSite } from '../fixtures/test-sites';
 
 const ID = 'custom-00000a';
@@ -25,11 +26,17 @@ const DICTIONARIES = {
 
 let app: Application;
 let site: TestSite;
+/** The windows in it, each time when one comes or goes. */
+let taskbar = '';
 beforeAll(async () => {
   site = await startSite('Notes', FIELD);
   app = await prepareApplication({ services: [{ id: ID, type: 'custom', name: 'Notes', url: site.url }] });
   mkdirSync(dictionariesFolder());
   bringDictionary('id');
+  const watch = app.desktop.start('xprop', ['-root', '-spy', '_NET_CLIENT_LIST']);
+  watch.stdout?.on('data', (news) => {
+    taskbar += news;
+  });
   await app.start();
   bringDictionary('en-US'); // as after a first start
 });
@@ -148,3 +155,10 @@ test('a word in a frame of another site is mended there, too', async () => {
   await choose('world');
   await soon(() => inner.inputValue()).toBe('a world b ');
 });
+
+test.runIf(hasProgram('xprop'))(
+  'whatever the browser was told of languages and words, the taskbar showed one window',
+  () => {
+    expect(new Set(taskbar.match(/0x[\da-f]+/g)).size).toBe(1);
+  },
+);

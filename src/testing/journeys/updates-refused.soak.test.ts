@@ -1,8 +1,21 @@
 // What keeps a real release from being updated: a feed that does not hold, a broken download, no room, no rights.
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, mkdirSync, readdirSync, readFileSync, statfsSync, writeFileSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statfsSync,
+  writeFileSync,
+} from 'node:fs';
 import type { ServerResponse } from 'node:http';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import {
   makeManifest,
@@ -87,6 +100,69 @@ test('each refusal tells its reason and installs nothing', LIMIT, async () => {
   }
   expect(app.images()).toEqual([OLD]);
   expect(await app.status()).toMatchObject({ state: 'error', errorCode: 'signature' });
+});
+
+/** The release as a careless vendor makes it: changed after its trial, and signed. */
+function spoilRelease(spoil: (folder: string) => void) {
+  const folder = mkdtempSync(join(tmpdir(), 'halvana-spoiled-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  let file = { name: NEW, sha512: '', size: 0 };
+  const putImageBack = change(NEW, (image) => {
+    const start = Number(/tail -c \+(\d+)/.exec(image.toString('latin1', 0, 4_096))![1]) - 1;
+    execFileSync('tar', ['-xzf', '-', '-C', folder], { input: image.subarray(start) });
+    spoil(folder);
+    const archive = execFileSync('tar', ['-czf', '-', '-C', folder, '.'], { maxBuffer: 2 ** 31 - 1 });
+    const digest = createHash('sha256').update(archive).digest('hex').slice(0, 12);
+    const head = image.toString('latin1', 0, start).replace(/(0\.6\.0-)[0-9a-f]{12}/, `$1${digest}`);
+    const spoiled = Buffer.concat([Buffer.from(head, 'latin1'), archive]);
+    file = { name: NEW, sha512: createHash('sha512').update(spoiled).digest('base64'), size: spoiled.length };
+    return spoiled;
+  });
+  const manifest = makeManifest({ version: '0.6.0', files: [file], at: new Date() });
+  const record = signRelease(manifest, [readFileSync(vendor.keyFile('active'), 'utf8')]);
+  const putFeedBack = change('latest.json', () => JSON.stringify(record));
+  return () => {
+    putImageBack();
+    putFeedBack();
+  };
+}
+
+test('a release that cannot start leaves people the one they have, and the next good one arrives', LIMIT, async () => {
+  const bad: Array<(folder: string) => void> = [
+    (folder) => {
+      const program = join(folder, 'dist/core/start.js');
+      writeFileSync(program, `throw new Error('bad');\n${readFileSync(program, 'utf8')}`);
+    },
+    (folder) => {
+      const node = join(folder, 'bin/node');
+      const wanted = readFileSync(node, 'latin1').replace(/GLIBC_2\.\d\d(?=\0)/g, 'GLIBC_2.99');
+      writeFileSync(node, wanted, 'latin1');
+    },
+  ];
+  const app = await prepare();
+  const quit = async () => {
+    await app.ask('app:quit').catch(() => {});
+    await expect.poll(() => existsSync(join(app.userData, 'storage-open.json')), { timeout: 30_000 }).toBe(false);
+    await sleep(3_000); // an installation comes last
+    await app.kill();
+  };
+  for (const [index, spoil] of bad.entries()) {
+    const putBack = spoilRelease(spoil);
+    expect(await app.start()).toBe('0.5.6');
+    if (index === 0) await app.signIn();
+    await app.ask('updates:check');
+    const isRefused = { state: 'error', rejected: { reason: 'cannot_start' } };
+    await expect.poll(app.status, { timeout: 120_000 }).toMatchObject(isRefused);
+    if (index === 0) await app.ui.getByText("Update 0.6.0 rejected: it can't start on this computer").waitFor();
+    await quit();
+    expect(app.images()).toEqual([OLD]);
+    putBack();
+  }
+  expect(await app.start()).toBe('0.5.6');
+  await app.download();
+  await quit();
+  expect(app.images()).toEqual([NEW]);
+  expect(await app.start()).toBe('0.6.0');
 });
 
 test('a broken download is told and leaves nothing behind, and the next one can be whole', LIMIT, async () => {

@@ -9,12 +9,21 @@ export const SETTINGS_PAGE = 'chrome://settings/languages';
 const TRIES = 250;
 const PAUSE_MS = 20;
 
+export type SettingsDeps = {
+  engine: Pick<Engine, 'protocol'>;
+  /** Keeps the browser's next window out of sight, until the answer is called. */
+  hideNextWindow: () => Promise<() => Promise<void>>;
+};
+
 /** Settles once `expression` has run there. */
-export async function changeBrowserSettings({ protocol }: Pick<Engine, 'protocol'>, expression: string) {
+export async function changeBrowserSettings({ engine, hideNextWindow }: SettingsDeps, expression: string) {
+  const { protocol } = engine;
   const { root } = protocol;
+  const letGo = await hideNextWindow();
   const window = { newWindow: true, background: true, windowState: 'minimized' } as const;
-  const { targetId } = await root.send('Target.createTarget', { url: SETTINGS_PAGE, ...window });
+  let targetId = '';
   try {
+    ({ targetId } = await root.send('Target.createTarget', { url: SETTINGS_PAGE, ...window }));
     const page = await protocol.attach(targetId, 'other');
     for (let tries = 0; tries < TRIES; tries++) {
       const question = { expression: 'Boolean(chrome.settingsPrivate && chrome.languageSettingsPrivate)' };
@@ -27,6 +36,7 @@ export async function changeBrowserSettings({ protocol }: Pick<Engine, 'protocol
     }
     throw new Error("the browser's settings page does not open");
   } finally {
-    root.send('Target.closeTarget', { targetId });
+    if (targetId) root.send('Target.closeTarget', { targetId });
+    await letGo();
   }
 }

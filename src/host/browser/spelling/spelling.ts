@@ -6,12 +6,13 @@ import { isDeepStrictEqual } from 'node:util';
 import type { Spelling } from '../../api';
 import type { ReportError } from '../../events';
 import type { Engine } from '../engine';
-import { changeBrowserSettings } from './browser-settings';
+import { changeBrowserSettings, type SettingsDeps } from './browser-settings';
 import type { Dictionaries } from './dictionaries';
 import type { Suggestions, WordVerdict } from './suggestions';
 
 export type SpellingDeps = {
   engine: () => Pick<Engine, 'isRunning' | 'protocol'>;
+  hideNextWindow: SettingsDeps['hideNextWindow'];
   profileFolder: string;
   dictionaries: Dictionaries;
   suggestions: Pick<Suggestions, 'examine' | 'prepare' | 'prepareSoon'>;
@@ -25,7 +26,8 @@ const READ_DICTIONARIES = 'chrome.languageSettingsPrivate.getSpellcheckWords()';
 /** Earlier, the browser has the first window to draw. */
 const FIRST_READ_MS = 3_000;
 
-export function createSpelling({ engine, profileFolder, dictionaries, suggestions, report }: SpellingDeps) {
+export function createSpelling(deps: SpellingDeps) {
+  const { engine, hideNextWindow, profileFolder, dictionaries, suggestions, report } = deps;
   const ownWordsFile = join(profileFolder, 'Default', 'Custom Dictionary.txt');
   const newWords = new Set<string>(); // the browser takes a moment to write them down
   let languages: readonly string[] = [];
@@ -34,7 +36,8 @@ export function createSpelling({ engine, profileFolder, dictionaries, suggestion
   const change = (describe: () => string | null) => {
     latestChange = latestChange.then(async () => {
       const expression = describe();
-      if (expression && engine().isRunning) await changeBrowserSettings(engine(), expression).catch(report);
+      if (!expression || !engine().isRunning) return;
+      await changeBrowserSettings({ engine: engine(), hideNextWindow }, expression).catch(report);
     });
   };
 

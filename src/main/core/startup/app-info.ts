@@ -9,7 +9,7 @@ import type { Servers } from './servers';
 export const describeApplication = (
   { app, secrets }: Pick<Host, 'app' | 'secrets'>,
   userData: string,
-  servers: Pick<Servers, 'app' | 'site'>,
+  servers: Pick<Servers, 'app' | 'site' | 'isOwn'>,
 ): AppInfo => ({
   name: app.name,
   version: app.version,
@@ -21,6 +21,7 @@ export const describeApplication = (
   locale: app.locale,
   lockFilePath: lockFilePath(userData),
   portalHost: new URL(servers.app).host,
+  hasOwnServer: servers.isOwn,
   site: servers.site,
   secureStorage: secrets.isAvailable(),
   effectsLite: !app.hasHardwareAcceleration,

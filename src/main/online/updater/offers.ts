@@ -85,6 +85,7 @@ export function createOffers(deps: OffersDeps) {
       log.info('pembaruan bertanda tangan di luar jatah rollout instalasi ini', { version, percent });
       return state.none();
     }
+    if (entry.sha512 === memory.get().unstartableRelease) return refuse({ version, reason: 'cannot_start' });
     log.info('pembaruan tersedia (manifest terverifikasi)', { version, kid: signer.kid });
     state.offered({ version, entry });
     const reason = deps.whyDownload();
@@ -108,8 +109,13 @@ export function createOffers(deps: OffersDeps) {
       const isWhole = await verifyDownloadedFile(path, entry);
       if (!isWanted()) return;
       if (!isWhole) return refuse({ version, reason: 'mismatch' });
-      await engine.unpack(path);
+      const failure = await engine.unpack(path);
       if (!isWanted()) return;
+      if (failure !== null) {
+        log.warn('versi baru tidak dapat berjalan di komputer ini', { version, failure });
+        memory.save({ unstartableRelease: entry.sha512 });
+        return refuse({ version, reason: 'cannot_start' });
+      }
       log.info('pembaruan siap dipasang (berkas terverifikasi)', { version });
       deps.onReady({ version, path, entry }, reason);
     } catch (error) {

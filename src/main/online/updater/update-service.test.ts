@@ -94,6 +94,31 @@ test('a version that finds no room to unpack is not installed', async () => {
   assert.equal(service.installOnQuit(), null);
 });
 
+test('a release that cannot start here is told and not tried again, until the person asks or the next one comes', async () => {
+  const { service, world, steps, offer, until, home, timers } = startUpdater();
+  world.trialFailure = "version `GLIBC_2.99' not found";
+  offer('0.6.0');
+  await timers.advanceAsync(30_000);
+  await until('error');
+  assert.match(service.status().error ?? '', /^Update 0\.6\.0 can't start on this computer\. You keep this version/);
+  assert.equal(service.installOnQuit(), null);
+
+  const next = startUpdater({ userData: home, startMs: 3_600_000 });
+  next.offer('0.6.0');
+  await next.timers.advanceAsync(30_000);
+  await next.until('error'); // although it would start now
+  assert.equal(next.service.status().rejected?.reason, 'cannot_start');
+  await next.service.check();
+  await next.until('downloaded');
+
+  world.contents = 'a better image';
+  world.trialFailure = null;
+  offer('0.6.1', {}, active, world.contents);
+  await timers.advanceAsync(2 * 3_600_000);
+  await until('downloaded');
+  assert.deepEqual(steps, ['rejected cannot_start']);
+});
+
 test('a refused release is told in the person’s language, reported once, and its file never installed', async () => {
   const { service, world, steps, offer, until, update } = startUpdater();
   offer('0.6.0', {}, newSigningKey());

@@ -187,7 +187,11 @@ export function createUpdater(deps: UpdaterDeps) {
 
   return Object.freeze({
     takeReady,
-    check: checkNow,
+    /** Also tries a release again that could not start: the person may have mended the cause. */
+    check() {
+      if (memory.get().unstartableRelease) memory.save({ unstartableRelease: null });
+      return checkNow();
+    },
     /** An update that is only on offer is downloaded first. */
     install: () => (status().state === 'available' ? offers.download('user') : installForPerson()),
     remoteUpdate: dashboard.handle,

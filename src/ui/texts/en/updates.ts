@@ -74,6 +74,9 @@ export const updates: typeof twin = {
     bannerBodyDownloads: 'The app is still safe to use. If this keeps happening, download it again from {page}.',
     settingsBody: "The app is still safe. Don't install update files from other sources.",
     settingsBodyDownloads: 'Still safe to use. If this repeats, download it again from {page}.',
+    bodyCannotStart:
+      'Every update is tried once, unseen, before it is installed. Version {version} did not start, so nothing was changed. “Try again” tries it anew, for example after an update of your system.',
+    cannotStart: 'You keep this version. The next update comes by itself.',
     openDownloads: 'Open the downloads page',
     dismiss: 'Dismiss notice',
     reasons: {
@@ -87,6 +90,7 @@ export const updates: typeof twin = {
       expired: 'its release data has expired',
       platform: 'it is not available for this system',
       version_jump: 'the version jump is not plausible',
+      cannot_start: "it can't start on this computer",
       other: 'it failed the update security check',
     },
   },

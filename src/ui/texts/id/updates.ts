@@ -73,6 +73,9 @@ export const updates = {
     bannerBodyDownloads: 'Aplikasi tetap aman dipakai. Bila berulang, unduh ulang dari {page}.',
     settingsBody: 'Aplikasi tetap aman. Jangan pasang berkas pembaruan dari sumber lain.',
     settingsBodyDownloads: 'Aplikasi tetap aman dipakai. Bila berulang, unduh ulang dari {page}.',
+    bodyCannotStart:
+      'Setiap pembaruan dicoba sekali tanpa terlihat sebelum dipasang. Versi {version} tidak dapat dimulai, jadi tidak ada yang diubah. “Coba lagi” mencobanya sekali lagi, misalnya setelah sistem Anda diperbarui.',
+    cannotStart: 'Anda tetap memakai versi ini. Pembaruan berikutnya datang sendiri.',
     openDownloads: 'Buka halaman unduhan',
     dismiss: 'Tutup pemberitahuan',
     reasons: {
@@ -86,6 +89,7 @@ export const updates = {
       expired: 'data rilisnya sudah kedaluwarsa',
       platform: 'tidak tersedia untuk sistem ini',
       version_jump: 'lompatan versinya tidak wajar',
+      cannot_start: 'tidak dapat berjalan di komputer ini',
       other: 'tidak lolos pemeriksaan keamanan pembaruan',
     },
   },

@@ -132,6 +132,16 @@ test('a disk without room for the unpacked release is told as such', async () =>
   }
 });
 
+test('a release that cannot start here is told apart from one that finds no room to try', async () => {
+  const { engine, home } = await setup();
+  const path = join(home, 'bad');
+  const failWith = (words: string) => writeFileSync(path, `echo "${words}" >&2; exit 3`);
+  failWith('GLIBC_2.99 not found');
+  assert.match((await engine.unpack(path)) ?? '', /GLIBC_2\.99/);
+  failWith('ENOSPC: no space left on device, write');
+  await assert.rejects(engine.unpack(path), (error) => classifyUpdateError(error) === 'disk-full');
+});
+
 test('a disk without room is not filled by a download, nor by an installation', async () => {
   const { engine, home, downloaded } = await setup();
   const tooLarge = { ...entry, size: Number.MAX_SAFE_INTEGER };

@@ -11,6 +11,7 @@ import type { ReleaseChannel } from '../../../../shared/online/release-manifest'
 import { writeAtomic } from '../../../base/storage/atomic-write';
 import type { Timers } from '../../../base/timing/timers';
 import type { ReleaseFile } from '../release/downloaded-file';
+import { classifyUpdateError } from '../texts/update-failures';
 import { installImage, removeHalfInstalled } from './install-image';
 import { downloadRelease, type Fetch } from './release-download';
 import { type FeedRecord, feedAddress, readFeed } from './update-feed';
@@ -20,8 +21,11 @@ export type UpdateEngine = {
   /** Null: nothing newer. */
   check(channel: ReleaseChannel): Promise<FeedRecord | null>;
   download(entry: ReleaseFile, onProgress: (percent: number) => void): Promise<string>;
-  /** Only for a verified file: it runs. What would keep the new version from starting shows now. */
-  unpack(path: string): Promise<void>;
+  /**
+   * Only for a verified file: it runs, and tries itself without showing anything. Null: it can start here. Otherwise it
+   * cannot, and this is what it said.
+   */
+  unpack(path: string): Promise<string | null>;
   /** Answers the image to start from now on. */
   install(update: ReadyUpdate): string;
   /** Stands for this installation when a release comes to some first. */
@@ -37,6 +41,11 @@ export type ImageEngineDeps = {
 };
 
 const UNPACK_LIMIT_MS = 5 * 60_000;
+/** As the image's first lines end when the new version has failed its trial. */
+const CANNOT_START = 3;
+const LONGEST_REASON = 2_000;
+
+type FailedRun = Error & { code?: unknown; stderr?: string };
 
 export function createImageEngine(deps: ImageEngineDeps): UpdateEngine {
   const { feedUrl, image, currentVersion, userData, fetch, timers } = deps;
@@ -58,10 +67,16 @@ export function createImageEngine(deps: ImageEngineDeps): UpdateEngine {
     async unpack(path) {
       const env = { ...process.env, LC_ALL: 'C' }; // its failures are told apart by their words
       const options = { env, timeout: UNPACK_LIMIT_MS };
-      await promisify(execFile)('/bin/sh', [path, '--unpack'], options).catch((error: Error) => {
+      try {
+        await promisify(execFile)('/bin/sh', [path, '--unpack'], options);
+        return null;
+      } catch (cause) {
+        const error = cause as FailedRun;
         // `tar` names the full disk only from the second file on that finds no room.
-        throw /: Wrote only \d+ of /.test(error.message) ? Object.assign(error, { code: 'ENOSPC' }) : error;
-      });
+        if (/: Wrote only \d+ of /.test(error.message)) throw Object.assign(error, { code: 'ENOSPC' });
+        if (error.code !== CANNOT_START || classifyUpdateError(error.message) === 'disk-full') throw error;
+        return (error.stderr ?? '').slice(-LONGEST_REASON);
+      }
     },
     install: ({ version, path, entry }) => installImage({ image, currentVersion, download: path, entry, version }),
     stagingId() {

@@ -1,6 +1,6 @@
 // The head of the image, which unpacks what it carries: here a small program in the place of the application.
 import assert from 'node:assert/strict';
-import { execFileSync, spawn } from 'node:child_process';
+import { execFileSync, spawn, spawnSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import {
@@ -21,12 +21,14 @@ import { onTestFinished, test } from 'vitest';
 
 const HEAD = readFileSync(join(import.meta.dirname, '../../../../../scripts/release-image.sh'), 'utf8');
 
-function makeImage({ megabytes = 3 } = {}) {
+const SAY_WHERE = 'cat "$APPDIR/last" && echo " in $APPDIR"';
+
+function makeImage({ megabytes = 3, node = SAY_WHERE } = {}) {
   const home = realpathSync(mkdtempSync(join(tmpdir(), 'halvana-image-')));
   onTestFinished(() => rmSync(home, { recursive: true, force: true }));
   const contents = join(home, 'contents');
   mkdirSync(join(contents, 'bin'), { recursive: true });
-  writeFileSync(join(contents, 'bin/node'), '#!/bin/sh\ncat "$APPDIR/last" && echo " in $APPDIR"\n', { mode: 0o755 });
+  writeFileSync(join(contents, 'bin/node'), `#!/bin/sh\n${node}\n`, { mode: 0o755 });
   writeFileSync(join(contents, 'large'), randomBytes(3_000_000));
   writeFileSync(join(contents, 'last'), 'whole');
   const archive = execFileSync('tar', ['-czf', '-', '-C', contents, './bin', './large', './last'], {
@@ -71,7 +73,7 @@ test('an image whose unpacked files were tidied away, or some of them, starts ag
   }
 });
 
-test('an older version unpacks a downloaded one without starting it, and hears when that fails', () => {
+test('an older version unpacks a downloaded one, and hears when that fails', () => {
   const { image, env, images } = makeImage();
   const unpack = () => execFileSync('/bin/sh', [image, '--unpack'], { env, encoding: 'utf8', stdio: 'pipe' });
   writeFileSync(join(images, '..'), ''); // no folder can be made there
@@ -79,6 +81,20 @@ test('an older version unpacks a downloaded one without starting it, and hears w
   rmSync(join(images, '..'));
   assert.equal(unpack(), '');
   assert.deepEqual(readdirSync(images), ['0.6.0-abc']);
+});
+
+test('an older version hears when this one cannot run here, and nothing of the trial appears', () => {
+  const programs: Array<[node: string, status: number]> = [
+    ['[ "$2 $DISPLAY" = "--trial " ]', 0],
+    [`echo "node: version 'GLIBC_2.99' not found" >&2; exit 1`, 3],
+    ['kill -SEGV $$', 3],
+  ];
+  for (const [node, expected] of programs) {
+    const { image, env } = makeImage({ node });
+    const options = { env: { ...env, DISPLAY: ':9' }, encoding: 'utf8' } as const;
+    const { status, stdout } = spawnSync('/bin/sh', [image, '--unpack'], options);
+    assert.deepEqual([status, stdout], [expected, ''], node);
+  }
 });
 
 test('without room nothing is unpacked, and whoever double-clicked the file reads why in their language', () => {

@@ -38,6 +38,8 @@ const MemorySchema = v.object({
     v.transform((raw) => mergeRevokedKids([], Array.isArray(raw) ? raw : []).list),
   ),
   lastRejected: orNull(Rejection),
+  /** The digest of the file that has failed its trial here. A mended one may have the same version. */
+  unstartableRelease: orNull(v.pipe(v.string(), v.maxLength(128))),
   autoInstallTries: orNull(v.object({ version: appVersion, count: wholeNumber(0, 1_000) })),
 });
 export type UpdateMemoryRecord = v.InferOutput<typeof MemorySchema>;

@@ -38,6 +38,10 @@ const text = createLookup({
     id: 'Pembaruan ditolak karena tanda tangan rilis tidak sah. {tail}',
     en: 'The update was rejected because its release signature is invalid. {tail}',
   },
+  cannotStart: {
+    id: 'Pembaruan {version} tidak dapat berjalan di komputer ini. Anda tetap memakai versi ini, dan pembaruan berikutnya datang sendiri.',
+    en: "Update {version} can't start on this computer. You keep this version, and the next update comes by itself.",
+  },
   safeTail: {
     id: 'Aplikasi tetap aman dan akan mencoba lagi otomatis. Jangan pasang berkas pembaruan dari sumber lain; hubungi dukungan bila berulang.',
     en: "The app is still safe and will try again automatically. Don't install update files from other sources; contact support if this keeps happening.",
@@ -77,6 +81,7 @@ export function rejectionMessage(
   lang: Lang,
   downloadPage: string,
 ): string {
+  if (reason === 'cannot_start') return text(lang, 'cannotStart', { version });
   const tail = rejectionOffersDownloads(reason)
     ? text(lang, 'downloadTail', { page: downloadPage })
     : text(lang, 'safeTail');

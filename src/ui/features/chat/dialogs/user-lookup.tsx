@@ -4,6 +4,7 @@ import { HVCHAT_LIMITS } from '../../../../shared/chat/chat-limits';
 import type { HvChatFailure } from '../../../../shared/chat/chat-result';
 import type { HvChatUser } from '../../../../shared/chat/server-answers';
 import { Button } from '../../../kit/controls/button';
+import { useAppStore } from '../../../state/store/app-store';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { hueOf } from '../format/chat-names';
 import { normalizeUsername, usernameProblem } from '../format/typed-names';
@@ -41,6 +42,7 @@ export function UserLookupField({ onFound, excluded, autoFocus = true, onEnter }
   const invoke = useSlotInvoke();
   const isStillCurrent = useStillCurrent();
   const me = useHvChatClientStore(({ status }) => status.accountId);
+  const hasOwnServer = useAppStore(({ appInfo }) => appInfo.hasOwnServer);
   const id = useId();
   const [username, setUsername] = useState('');
   const [note, setNote] = useState('');
@@ -95,6 +97,7 @@ export function UserLookupField({ onFound, excluded, autoFocus = true, onEnter }
         </Button>
       </div>
       {username.length >= 2 && problem && <Hint id={`${id}-hint`}>{t(`username.${problem}`)}</Hint>}
+      {hasOwnServer && <Hint>{t('newChat.sameServer')}</Hint>}
       <p role="status" className="text-caption text-muted empty:hidden">
         {note}
       </p>

@@ -13,6 +13,7 @@ import { EntryScreen } from '../entry-screen';
 import { checkForUpdates, installUpdate } from './update-actions';
 import {
   mandatoryPhase,
+  rejectedAdvice,
   rejectedReasonText,
   updateProgressPercent,
   useSitePages,
@@ -39,8 +40,8 @@ export function MandatoryUpdateScreen() {
   function news(): string {
     if (phase === 'error' && rejected) {
       const reason = rejectedReasonText(words, rejected.reason);
-      const advice = needsDownload ? 'rejected.bannerBodyDownloads' : 'rejected.bannerBody';
-      return `${words.t('rejected.banner', { version: rejected.version, reason })}. ${words.t(advice, { page: site.downloadsName })}`;
+      const advice = rejectedAdvice(words, rejected, 'bannerBody', site.downloadsName);
+      return `${words.t('rejected.banner', { version: rejected.version, reason })}. ${advice}`;
     }
     if (phase === 'error') return words.t('mandatory.error', { error: status.error ?? '' });
     if (phase === 'too-old') return words.t('mandatory.tooOld', { version: version ?? '', required: required ?? '' });

@@ -11,7 +11,7 @@ import { createUiStore } from '../../../state/store/ui-store';
 import { RemoteInstallCountdown } from './dashboard-request';
 import { isDueToday, isFirstTime } from './once-a-day';
 import { showReleaseNotes, useReleaseNotes } from './release-notes-dialog';
-import { rejectedReasonText, useSitePages, useUpdatesTranslator } from './update-words';
+import { rejectedAdvice, rejectedReasonText, useSitePages, useUpdatesTranslator } from './update-words';
 
 type Rejected = NonNullable<UpdateStatus['rejected']>;
 type Notices = { updated: { from: string; to: string } | null; rejected: Rejected | null };
@@ -72,7 +72,7 @@ function RejectedUpdateBanner({ rejected: { version, reason } }: { rejected: Rej
         {t('rejected.banner', { version, reason: rejectedReasonText(translator, reason) })}
       </strong>{' '}
       <span className="text-muted">
-        {needsDownload ? t('rejected.bannerBodyDownloads', { page: site.downloadsName }) : t('rejected.bannerBody')}
+        {rejectedAdvice(translator, { version, reason }, 'bannerBody', site.downloadsName)}
       </span>
     </InlineBanner>
   );

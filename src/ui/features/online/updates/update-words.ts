@@ -1,6 +1,10 @@
 // The texts of updates, and what the screens make of the status.
 import { compareAppVersions } from '../../../../shared/base/app-version';
-import { UPDATE_REJECT_REASONS, type UpdateRejectReason } from '../../../../shared/online/release-manifest';
+import {
+  rejectionOffersDownloads,
+  UPDATE_REJECT_REASONS,
+  type UpdateRejectReason,
+} from '../../../../shared/online/release-manifest';
 import { sitePages } from '../../../../shared/online/site-pages';
 import type { UpdateStatus } from '../../../../shared/online/update-status';
 import { useAppStore } from '../../../state/store/app-store';
@@ -22,6 +26,19 @@ export const updateProgressPercent = ({ progress }: Pick<UpdateStatus, 'progress
 export function rejectedReasonText({ t }: UpdatesTranslator, reason: string): string {
   const known: UpdateRejectReason | undefined = UPDATE_REJECT_REASONS.find((one) => one === reason);
   return t(`rejected.reasons.${known ?? 'other'}`);
+}
+
+/** What a refused update means for the person. `place` names the text's length: a banner has more room than a card. */
+export function rejectedAdvice(
+  { t }: UpdatesTranslator,
+  { version, reason }: { version: string; reason: string },
+  place: 'body' | 'bannerBody' | 'settingsBody',
+  page: string,
+): string {
+  if (reason === 'cannot_start')
+    return t(place === 'body' ? 'rejected.bodyCannotStart' : 'rejected.cannotStart', { version });
+  const needsDownload = rejectionOffersDownloads(reason as UpdateRejectReason);
+  return t(needsDownload ? `rejected.${place}Downloads` : `rejected.${place}`, { version, page });
 }
 
 export type PillKind = 'ready' | 'downloading' | 'available';

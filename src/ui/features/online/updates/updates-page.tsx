@@ -26,6 +26,7 @@ import { showReleaseNotes, useReleaseNotes } from './release-notes-dialog';
 import { checkForUpdates, installUpdate, markUpdateSeen } from './update-actions';
 import {
   getUpdatesTranslator,
+  rejectedAdvice,
   rejectedReasonText,
   updateProgressPercent,
   useSitePages,
@@ -83,7 +84,8 @@ function RejectedNotice({ version, reason }: NonNullable<UpdateStatus['rejected'
   const site = useSitePages();
   const needsDownload = rejectionOffersDownloads(reason as UpdateRejectReason);
   const title = t('rejected.banner', { version, reason: rejectedReasonText(translator, reason) });
-  const details = t(needsDownload ? 'rejected.bodyDownloads' : 'rejected.body', { version, page: site.downloadsName });
+  const advice = (place: 'body' | 'settingsBody') =>
+    rejectedAdvice(translator, { version, reason }, place, site.downloadsName);
   return (
     <Callout
       tone="warning"
@@ -96,8 +98,7 @@ function RejectedNotice({ version, reason }: NonNullable<UpdateStatus['rejected'
         )
       }
     >
-      {needsDownload ? t('rejected.settingsBodyDownloads', { page: site.downloadsName }) : t('rejected.settingsBody')}{' '}
-      <InfoTip label={title} content={details} />
+      {advice('settingsBody')} <InfoTip label={title} content={advice('body')} />
     </Callout>
   );
 }

@@ -51,6 +51,7 @@ export const newChat = {
   createGroup: 'Create group',
   groupName: 'Group name',
   notFound: '@{name} was not found. Check the spelling, or they may not want to be found.',
+  sameServer: 'Only people on the same server as you can be found. Yours runs on this computer.',
   self: 'That is your own @username.',
   already: 'This person is already on the list.',
   removeChip: 'Remove {name}',

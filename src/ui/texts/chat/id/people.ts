@@ -51,6 +51,7 @@ export const newChat = {
   createGroup: 'Buat grup',
   groupName: 'Nama grup',
   notFound: '@{name} tidak ditemukan. Periksa ejaannya, atau mungkin ia tidak ingin ditemukan.',
+  sameServer: 'Hanya orang di server yang sama dengan Anda yang bisa ditemukan. Server Anda berjalan di komputer ini.',
   self: 'Itu @username Anda sendiri.',
   already: 'Orang ini sudah ada di daftar.',
   removeChip: 'Hapus {name}',
