@@ -209,7 +209,7 @@ export type App = {
   systemMemory(): SystemMemory;
   /** Throws when it fails. */
   endProcess(processId: number): void;
-  /** The computer has a network again, after it had none. */
+  /** The computer has a network again, after it had none, or its own proxies are others now. */
   onNetworkReturned: Listen;
   bringToFront(): void; // macOS
   /** 0 removes it; false: this desktop shows none. */

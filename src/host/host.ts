@@ -383,6 +383,7 @@ export function createHost(options: HostOptions): Host {
     askLogin: application.askLogin,
     checkServer: servers.check,
     saveFile: dialogs.saveFile,
+    onProxiesChanged: application.events.networkReturned.emit,
     onSessionCreated: events.sessionCreated.emit,
     report,
   });

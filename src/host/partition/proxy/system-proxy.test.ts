@@ -197,6 +197,24 @@ test('who named no script has none where something else answers in its place, un
   assert.equal(loadScript.mock.calls.length, 3);
 });
 
+test('tells of other settings, once for each change', async () => {
+  const run = vi.fn(async () => "org.gnome.system.proxy mode 'none'");
+  let nowMs = 0;
+  const { ask, onChanged } = setup({ ...gnome(''), run, now: () => nowMs });
+  let changes = 0;
+  onChanged(() => changes++);
+  for (const [settings, way] of [
+    ["org.gnome.system.proxy mode 'none'", 'DIRECT'],
+    [OFFICE_SETTINGS, OFFICE],
+    [OFFICE_SETTINGS, OFFICE],
+  ] as const) {
+    run.mockResolvedValue(settings);
+    nowMs += 60_000;
+    assert.equal(await ask(SITE), way);
+  }
+  assert.equal(changes, 1);
+});
+
 test('in another network a script is searched for anew, and a proxy that was down is tried again', async () => {
   let network = 'home';
   let answer: string | null = null;
