@@ -222,6 +222,8 @@ export type App = {
   /** A proxy or a site asks for a login; safe: none. */
   loginAsked: Ask<LoginQuestion, Promise<Login | null> | Login | null>;
   setHostResolver(options: { mode: 'off' | 'automatic' | 'secure'; servers?: readonly string[] }): void;
+  /** In the mode "secure" a name could not be looked up, though the computer has a network. */
+  onResolverFailed: Listen;
   /** As that resolver finds them, for connections that the core makes itself. */
   lookup: NameLookup;
   /** Windows: also for notifications of an earlier run. */

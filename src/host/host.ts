@@ -384,6 +384,7 @@ export function createHost(options: HostOptions): Host {
     checkServer: servers.check,
     saveFile: dialogs.saveFile,
     onProxiesChanged: application.events.networkReturned.emit,
+    onResolverFailed: application.events.resolverFailed.emit,
     onSessionCreated: events.sessionCreated.emit,
     report,
   });

@@ -29,6 +29,7 @@ export type PartitionsDeps = {
   saveFile: Dialogs['saveFile'];
   /** The computer's own proxies are others now. */
   onProxiesChanged: () => void;
+  onResolverFailed: () => void;
   /** Inside the making of a session, before anybody can use it. */
   onSessionCreated: (session: Session) => void;
   report: ReportError;
@@ -69,7 +70,7 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
     report,
   });
   const { open } = createLane({ systemProxy, lookup: lookupInSystem, askProxyLogin: async () => null });
-  const names = createNameLookup({ lookupInSystem, open });
+  const names = createNameLookup({ lookupInSystem, open, onFailed: deps.onResolverFailed });
   const downloads = createDownloads({
     folder: join(userDataFolder, 'unfinished-downloads'),
     browser,
