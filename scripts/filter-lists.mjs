@@ -1,5 +1,6 @@
 // The filter lists of ad blocking. Their licence keeps them out of the repository, so they are fetched once for this
 // machine and copied into `resources/filter-lists`. Newer ones that a person puts there stay.
+import { once } from 'node:events';
 import {
   cpSync,
   existsSync,
@@ -11,8 +12,10 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
+import { get } from 'node:https';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { cacheFolder, copyWhole } from './cache.mjs';
 import { unpackDebianPackage } from './debian-package.mjs';
 
@@ -24,6 +27,7 @@ const SNAPSHOT_FILE = 'snapshot.txt';
 const PACKAGE = 'webext-ublock-origin-chromium';
 const PATH_IN_PACKAGE = 'usr/share/chromium/extensions/ublock-origin/assets/thirdparties/easylist';
 const FETCH_LIMIT_MS = 20_000;
+const MAX_REDIRECTS = 5;
 
 const describe = (id, name, part) => ({
   id,
@@ -119,13 +123,32 @@ async function fetchFromPublishers(folder) {
 async function fetchList({ url }) {
   const signal = AbortSignal.timeout(FETCH_LIMIT_MS);
   try {
-    const answer = await fetch(url, { signal });
-    const text = await answer.text();
-    if (answer.ok && text.startsWith('[Adblock')) return text;
-    throw new Error(`no list (status ${answer.status})`);
+    const { status, body } = await download(url, { signal, agent: await proxyAgent() });
+    if (status === 200 && body.startsWith('[Adblock')) return body;
+    throw new Error(`no list (status ${status})`);
   } catch (error) {
-    throw new Error(`${url}: ${error.cause?.message ?? error.message}`);
+    throw new Error(`${url}: ${error.message}`);
   }
+}
+
+async function download(url, options, redirectsLeft = MAX_REDIRECTS) {
+  const request = get(url, options);
+  const [answer] = await once(request, 'response');
+  request.on('error', () => {}); // the answer tells it too
+  const { location } = answer.headers;
+  if (!location || redirectsLeft === 0) return { status: answer.statusCode, body: await text(answer) };
+  answer.destroy();
+  return download(new URL(location, url), options, redirectsLeft - 1);
+}
+
+/** Node's own `fetch` passes the computer's proxy by. npm and apt find it in these variables too. */
+async function proxyAgent() {
+  const { env } = process;
+  const named = env.https_proxy || env.HTTPS_PROXY || env.all_proxy || env.ALL_PROXY;
+  if (!named) return undefined;
+  const proxy = named.includes('://') ? named : `http://${named}`;
+  if (!proxy.startsWith('socks')) return new (await import('https-proxy-agent')).HttpsProxyAgent(proxy);
+  return new (await import('socks-proxy-agent')).SocksProxyAgent(proxy);
 }
 
 async function addIndonesianList() {

@@ -212,7 +212,7 @@ export type App = {
   systemMemory(): SystemMemory;
   /** Throws when it fails. */
   endProcess(processId: number): void;
-  /** The computer has a network again, after it had none. */
+  /** The computer has a network again, after it had none, or its own proxies are others now. */
   onNetworkReturned: Listen;
   bringToFront(): void; // macOS
   /** 0 removes it; false: this desktop shows none. */
@@ -225,6 +225,8 @@ export type App = {
   /** A proxy or a site asks for a login; safe: none. */
   loginAsked: Ask<LoginQuestion, Promise<Login | null> | Login | null>;
   setHostResolver(options: { mode: 'off' | 'automatic' | 'secure'; servers?: readonly string[] }): void;
+  /** In the mode "secure" a name could not be looked up, though the computer has a network. */
+  onResolverFailed: Listen;
   /** As that resolver finds them, for connections that the core makes itself. */
   lookup: NameLookup;
   /** Windows: also for notifications of an earlier run. */

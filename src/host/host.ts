@@ -386,6 +386,8 @@ export function createHost(options: HostOptions): Host {
     askLogin: application.askLogin,
     checkServer: servers.check,
     saveFile: dialogs.saveFile,
+    onProxiesChanged: application.events.networkReturned.emit,
+    onResolverFailed: application.events.resolverFailed.emit,
     onSessionCreated: events.sessionCreated.emit,
     report,
   });

@@ -63,6 +63,7 @@ export function createApp(deps: AppDeps) {
     allWindowsClosed: source(),
     activated: source(),
     networkReturned: source(),
+    resolverFailed: source(),
     sessionCreated: source<Session>(),
     pageCreated: source<Page>(),
     windowCreated: source<Window>(),
@@ -218,6 +219,7 @@ export function createApp(deps: AppDeps) {
     },
     loginAsked: loginAsked.ask,
     setHostResolver: deps.setHostResolver,
+    onResolverFailed: events.resolverFailed.listen,
     lookup: deps.lookup,
     onNotificationActivated: events.notificationActivated.listen,
   };

@@ -34,7 +34,8 @@ const MAX_FAILURES = 100;
 
 export function createLane(deps: LaneDeps) {
   const { systemProxy, lookup = lookupInSystem, askProxyLogin, checkServer } = deps;
-  let table: ProxyTable | 'system' = 'system';
+  /** A new object whenever other proxies may be in force. */
+  let route: { readonly table: ProxyTable | 'system' } = { table: 'system' };
   const connections = new Set<Duplex>();
   const failures = new Map<string, RouteError>();
   const knownLogins = new Map<string, Login>();
@@ -52,7 +53,7 @@ export function createLane(deps: LaneDeps) {
   };
 
   async function decide(target: WayTarget): Promise<Way> {
-    return table === 'system' ? systemProxy.decide(target) : decideWay(target, table);
+    return route.table === 'system' ? systemProxy.decide(target) : decideWay(target, route.table);
   }
 
   const guard = createLocalNetworkGuard({
@@ -110,8 +111,12 @@ export function createLane(deps: LaneDeps) {
 
   /** Connecting takes time; what was begun under an earlier route must not go on under the new one. */
   function watchRoute(): () => boolean {
-    const decidedBy = table;
-    return () => table === decidedBy;
+    const decidedBy = route;
+    return () => route === decidedBy;
+  }
+
+  function closeConnections() {
+    for (const connection of [...connections]) connection.destroy();
   }
 
   async function connect(target: WayTarget, proxyLogins: ProxyLogins, isFromElsewhere: boolean) {
@@ -128,17 +133,22 @@ export function createLane(deps: LaneDeps) {
     }
   }
 
+  systemProxy.onChanged(() => {
+    if (route.table !== 'system') return;
+    route = { table: 'system' };
+    closeConnections();
+  });
+
   return Object.freeze({
     logins,
     lookup,
     guard,
     admit,
     /** In force at once; connections that are open stay until they are closed. */
-    setRoute(route: ProxyRoute) {
+    setRoute(next: ProxyRoute) {
       // Rules that cannot be read let nothing out, and the caller learns why.
-      table = parseProxyTable('http://127.0.0.1:0', '<-loopback>');
-      if (route.mode === 'system') table = 'system';
-      else table = parseProxyTable(route.proxyRules, route.proxyBypassRules);
+      route = { table: parseProxyTable('http://127.0.0.1:0', '<-loopback>') };
+      route = { table: next.mode === 'system' ? 'system' : parseProxyTable(next.proxyRules, next.proxyBypassRules) };
     },
     decide,
     hasStandIn,
@@ -170,9 +180,7 @@ export function createLane(deps: LaneDeps) {
     noteFailure,
     /** Why the last connection to that address failed; null when it did not. */
     failureOf: (address: string): RouteError | null => failures.get(targetKey(targetOf(address))) ?? null,
-    closeConnections() {
-      for (const connection of [...connections]) connection.destroy();
-    },
+    closeConnections,
     forgetLogins: () => knownLogins.clear(),
   });
 }

@@ -33,8 +33,9 @@ async function startNameServer() {
 }
 
 const SYSTEM_ADDRESS = { address: '192.0.2.9', family: 4 };
-const setup = () =>
+const setup = (onFailed = () => {}) =>
   createNameLookup({
+    onFailed,
     lookupInSystem: (_name, _wanted, answer) => answer(null, [SYSTEM_ADDRESS]),
     open: async ({ host, port }) => connect(port, host),
   });
@@ -66,8 +67,10 @@ test('where it need not be encrypted, the system gets unknown names, and all nam
   assert.doesNotMatch(asked.join(), /chat/);
 });
 
-test('a silent server ends the search when it must be encrypted', async () => {
-  const names = setup();
+test('a silent server ends the search when it must be encrypted, and is told of', async () => {
+  let failures = 0;
+  const names = setup(() => failures++);
   names.set({ mode: 'secure', servers: ['http://127.0.0.1:1/'] });
   assert.equal(await find(names, 'chat.example'), 'ENOTFOUND');
+  assert.equal(failures, 1);
 });

@@ -7,6 +7,7 @@ import { waitAtMost } from '../wait-at-most';
 import { expectedServer, trustedAuthorities } from './authorities';
 import { type NameAnswer, parseNameAnswer, writeNameQuestion } from './name-message';
 import type { WayTarget } from './proxy/proxy-rules';
+import { RouteError } from './route-error';
 import { toLookupAnswer } from './system-lookup';
 
 export type NameLookupOptions = { mode: 'off' | 'automatic' | 'secure'; servers?: readonly string[] };
@@ -14,6 +15,8 @@ export type NameLookupDeps = {
   lookupInSystem: LookupFunction;
   /** To the encrypted server. It must not look names up here. */
   open: (target: WayTarget) => Promise<Socket>;
+  /** The encrypted server failed where nobody else may be asked, though the computer has a network. */
+  onFailed: () => void;
 };
 type Address = { address: string; family: 4 | 6 };
 
@@ -25,7 +28,7 @@ const MAX_KNOWN = 500;
 // Names of this computer and its neighbourhood, which no server on the web knows.
 const LOCAL_NAME = /^[^.]+$|\.(?:localhost|local|internal|home\.arpa)\.?$/i;
 
-export function createNameLookup({ lookupInSystem, open }: NameLookupDeps) {
+export function createNameLookup({ lookupInSystem, open, onFailed }: NameLookupDeps) {
   let options: NameLookupOptions = { mode: 'off' };
   let restsUntil = 0;
   const known = new Map<string, { addresses: Address[]; until: number }>();
@@ -112,7 +115,11 @@ export function createNameLookup({ lookupInSystem, open }: NameLookupDeps) {
         if (addresses.length === 0) lookupInSystem(name, wanted, answer);
         else toLookupAnswer(name, addresses, wanted, answer);
       },
-      (error) => answer(Object.assign(new Error(error.message, { cause: error }), { code: 'ENOTFOUND' }), ''),
+      (error) => {
+        answer(Object.assign(new Error(error.message, { cause: error }), { code: 'ENOTFOUND' }), '');
+        const isOffline = error instanceof RouteError && error.engineName === 'ERR_INTERNET_DISCONNECTED';
+        if (!isOffline) onFailed();
+      },
     );
   };
 

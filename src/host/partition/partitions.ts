@@ -27,6 +27,9 @@ export type PartitionsDeps = {
   askLogin: (question: LoginQuestion) => Promise<Login | null>;
   checkServer: PartitionDeps['checkServer'];
   saveFile: Dialogs['saveFile'];
+  /** The computer's own proxies are others now. */
+  onProxiesChanged: () => void;
+  onResolverFailed: () => void;
   /** Inside the making of a session, before anybody can use it. */
   onSessionCreated: (session: Session) => void;
   report: ReportError;
@@ -64,9 +67,10 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
     platform: process.platform,
     environment: process.env,
     loadScript: createScriptLoader({ lookup: lookupInSystem, userAgent: commonUserAgent }),
+    report,
   });
   const { open } = createLane({ systemProxy, lookup: lookupInSystem, askProxyLogin: async () => null });
-  const names = createNameLookup({ lookupInSystem, open });
+  const names = createNameLookup({ lookupInSystem, open, onFailed: deps.onResolverFailed });
   const downloads = createDownloads({
     folder: join(userDataFolder, 'unfinished-downloads'),
     browser,
@@ -105,7 +109,8 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
 
   return Object.freeze({
     async start() {
-      systemProxy.readAhead();
+      systemProxy.onChanged(() => setImmediate(deps.onProxiesChanged)); // once everybody has left the old ones
+      systemProxy.start();
       await router.start();
       downloads.start().catch(report);
       logins.start().catch(report);
@@ -127,6 +132,7 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
     askSocket: (name, socket) => find(name).askSocket(socket),
     askRequest: (page, request) => find(page.settings.partition).askRequest(page, request),
     async stop() {
+      systemProxy.stop();
       for (const partition of partitions.values()) partition.stop();
       router.stop();
     },

@@ -39,11 +39,20 @@ async function setup(serve: (request: IncomingMessage, response: ServerResponse)
     server.closeAllConnections();
     server.close();
   });
+  // It is the proxy for all other sites, too, and answers in their place.
+  server.on('connect', (_request, socket) => {
+    socket.write('HTTP/1.1 200 Connected\r\n\r\n');
+    server.emit('connection', socket);
+  });
   const jar: CookieDetails[] = [];
   const { port } = server.address() as AddressInfo;
   const fetch = createSessionFetch({
     lane: createLane({
-      systemProxy: createSystemProxy({ platform: 'linux', environment: {}, loadScript: async () => null }),
+      systemProxy: createSystemProxy({
+        platform: 'linux',
+        environment: { http_proxy: `127.0.0.1:${port}` },
+        loadScript: async () => null,
+      }),
       askProxyLogin: async () => null,
     }),
     cookies: {
@@ -75,6 +84,13 @@ test("follows a login's redirect with its cookies, and unpacks the answer", asyn
     ['GET', '/home', 'sid=a=b'],
   ]);
   assert.ok(jar[0]?.secure && jar[0].sameSite === 'no_restriction' && jar[0].expirationDate);
+});
+
+test('names only a port that does not go without saying', async () => {
+  const { fetch } = await setup((request, response) => response.end(request.headers.host));
+  for (const host of ['site.example', 'site.example:8080']) {
+    assert.equal(await (await fetch(`http://${host}/`)).text(), host);
+  }
 });
 
 test('keeps a login from the next site, and refuses redirects on request', async () => {

@@ -123,7 +123,7 @@ export function createSessionFetch({ lane, cookies, sendsCookies, userAgent, lan
         method,
         headers: Object.fromEntries(headers),
         createConnection: () => channel,
-        ...(url.protocol === 'https:' && { defaultPort: 443 }), // else the site would read ":80" after its name
+        defaultPort: url.protocol === 'https:' ? 443 : 80, // else the site would read it after its name
       });
       request.end(body);
       const [response] = (await Promise.race([once(request, 'response'), stopped])) as [IncomingMessage];

@@ -36,7 +36,8 @@ const SomeText = v.pipe(v.string(), v.nonEmpty());
 const Title = textOf(1, HVCHAT_LIMITS.titleMax);
 const Accounts = atMost(HVCHAT_LIMITS.accountsMax, AccountId);
 const SomeAccounts = v.pipe(Accounts, v.nonEmpty());
-const ProxyAddress = matching(/^(http|socks5):\/\/(\[[0-9A-Fa-f:.]+\]|[A-Za-z0-9.-]+):\d{1,5}$/);
+/** Perhaps with a login, which is percent-encoded. */
+const ProxyAddress = matching(/^(http|socks5):\/\/([^\s@/]*@)?(\[[0-9A-Fa-f:.]+\]|[A-Za-z0-9.-]+):\d{1,5}$/);
 const QrText = textOf(1, 4_096);
 const Labelled = v.object({ label: DeviceLabel });
 const Device = v.object({ device_id: HexId });

@@ -107,6 +107,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
     allWindowsClosed: source(),
     activated: source(),
     networkReturned: source(),
+    resolverFailed: source(),
     sessionCreated: source<Session>(),
     pageCreated: source<Page>(),
     windowCreated: source<Window>(),
@@ -349,6 +350,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
     videoEncoding: null,
     loginAsked: loginAsked.ask as unknown as App['loginAsked'],
     setHostResolver() {},
+    onResolverFailed: events.resolverFailed.listen,
     lookup: (_name, _options, answer) => answer(new Error('no names here'), ''),
     onNotificationActivated: events.notificationActivated.listen,
   };

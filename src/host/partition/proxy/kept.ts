@@ -1,14 +1,22 @@
 // Something that is read anew now and then. A reading that fails or takes long does not take away what is known.
 import { waitAtMost } from '../../wait-at-most';
 
-export type KeptOptions = { keepMs: number; now?: () => number };
+export type KeptOptions<T> = {
+  keepMs: number;
+  /** How long one that failed rests. */
+  againMs?: number;
+  /** What counts after a failure as long as nothing is known. Without it, that failure is thrown. */
+  otherwise?: T;
+  now?: () => number;
+};
 
 /** How long a new reading may hold up those who could go on with the last one. */
 const PATIENCE_MS = 3_000;
 const AGAIN_AFTER_FAILURE_MS = 5_000;
 
-/** The first reading is waited for, and its failure thrown. */
-export function createKept<T>(read: () => Promise<T>, { keepMs, now = Date.now }: KeptOptions): () => Promise<T> {
+/** The first reading is waited for. */
+export function createKept<T>(read: () => Promise<T>, options: KeptOptions<T>): () => Promise<T> {
+  const { keepMs, againMs = AGAIN_AFTER_FAILURE_MS, otherwise, now = Date.now } = options;
   let last: { value: T } | null = null;
   let failure: unknown;
   let dueAt = Number.NEGATIVE_INFINITY;
@@ -20,7 +28,8 @@ export function createKept<T>(read: () => Promise<T>, { keepMs, now = Date.now }
       dueAt = now() + keepMs;
     } catch (error) {
       failure = error;
-      dueAt = now() + Math.min(keepMs, AGAIN_AFTER_FAILURE_MS);
+      if (otherwise !== undefined) last ??= { value: otherwise };
+      dueAt = now() + Math.min(keepMs, againMs);
     }
     reading = null;
   }

@@ -17,7 +17,7 @@ const USUAL_PLACE = 'http://wpad/wpad.dat';
 export function createScriptLoader({ lookup, userAgent }: ScriptLoaderDeps) {
   const fetchDirectly = createSessionFetch({
     lane: createLane({
-      systemProxy: { decide: async () => DIRECT, noteDown() {} },
+      systemProxy: { decide: async () => DIRECT, noteDown() {}, onChanged: () => () => {} },
       lookup,
       askProxyLogin: async () => null,
     }),

@@ -1,4 +1,5 @@
-// The way that a configuration script names for an address. A script that cannot be had, fails or hangs lets nothing out.
+// The way that a configuration script names for an address. One that was named but cannot be had, and any that fails or
+// hangs, lets nothing out.
 import { networkInterfaces } from 'node:os';
 import { createKept } from './kept';
 import { DIRECT, type ProxyServer, parseProxyServer, type Way, type WayTarget } from './proxy-rules';
@@ -13,6 +14,8 @@ export type ScriptedProxyDeps = {
 };
 
 const KEEP_MS = 10 * 60_000;
+/** Many a network answers to any name, but not with a script: who named none has none, unless a true one comes. */
+const SEARCH = Object.freeze({ otherwise: null, againMs: 60_000 });
 const REST_MS = 5 * 60_000;
 const FAILED: Way = Object.freeze({ kind: 'refuse', reason: 'ERR_PAC_SCRIPT_FAILED' });
 const SCHEMES: Record<string, string> = {
@@ -48,7 +51,8 @@ export function createScriptedProxy({ load, now, network = ownAddresses }: Scrip
     async decide(address: string, target: WayTarget): Promise<Way> {
       lookAround();
       if (script?.address !== address) {
-        script = { address, read: createKept(() => load(address), { keepMs: KEEP_MS, now }) };
+        const options = { keepMs: KEEP_MS, now, ...(address === '' && SEARCH) };
+        script = { address, read: createKept(() => load(address), options) };
       }
       try {
         const find = await script.read();

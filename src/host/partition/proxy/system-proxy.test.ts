@@ -178,11 +178,41 @@ test('follows the script that a desktop names, and its stand-ins for a proxy tha
   assert.deepEqual(loaded, ['http://intern/proxy.pac']);
 });
 
-test('a script that cannot be had lets nothing out, but a network without one does', async () => {
-  const settings = gnome("mode 'auto'\nautoconfig-url ''");
-  assert.equal(await setup(settings).ask(SITE), 'DIRECT');
+test('a script that was named but cannot be had lets nothing out', async () => {
+  const settings = gnome("mode 'auto'\nautoconfig-url 'http://intern/proxy.pac'");
   const { ask } = setup({ ...settings, loadScript: () => Promise.reject(new Error('no connection')) });
   assert.equal(await ask(SITE), NOTHING);
+});
+
+test('who named no script has none where something else answers in its place, until a true one comes', async () => {
+  const loadScript = vi.fn<SystemProxyDeps['loadScript']>().mockRejectedValue(new Error('not a script'));
+  let nowMs = 0;
+  const { ask } = setup({ ...gnome("mode 'auto'\nautoconfig-url ''"), loadScript, now: () => nowMs });
+  assert.equal(await ask(SITE), 'DIRECT');
+  loadScript.mockResolvedValueOnce(async () => OFFICE);
+  nowMs = 60_000;
+  assert.equal(await ask(SITE), OFFICE);
+  nowMs = 60 * 60_000;
+  assert.equal(await ask(SITE), OFFICE);
+  assert.equal(loadScript.mock.calls.length, 3);
+});
+
+test('tells of other settings, once for each change', async () => {
+  const run = vi.fn(async () => "org.gnome.system.proxy mode 'none'");
+  let nowMs = 0;
+  const { ask, onChanged } = setup({ ...gnome(''), run, now: () => nowMs });
+  let changes = 0;
+  onChanged(() => changes++);
+  for (const [settings, way] of [
+    ["org.gnome.system.proxy mode 'none'", 'DIRECT'],
+    [OFFICE_SETTINGS, OFFICE],
+    [OFFICE_SETTINGS, OFFICE],
+  ] as const) {
+    run.mockResolvedValue(settings);
+    nowMs += 60_000;
+    assert.equal(await ask(SITE), way);
+  }
+  assert.equal(changes, 1);
 });
 
 test('in another network a script is searched for anew, and a proxy that was down is tried again', async () => {

@@ -4,6 +4,8 @@ import { execFile } from 'node:child_process';
 import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import type { Listen } from '../../api';
+import { createEventSource, type ReportError } from '../../events';
 import { createKept } from './kept';
 import { DIRECT, decideWay, isImplicitlyBypassed, type ProxyServer, type Way, type WayTarget } from './proxy-rules';
 import {
@@ -23,14 +25,18 @@ export type SystemProxyDeps = {
   /** The program's output, or null when this computer has no such settings. Throws when it does not answer. */
   run?: (program: string, words: readonly string[]) => Promise<string | null>;
   now?: () => number;
+  report?: ReportError;
 };
 export type SystemProxy = {
   decide(target: WayTarget): Promise<Way>;
   /** That proxy could not be reached. */
   noteDown(server: ProxyServer): void;
+  /** Other settings are in force: what was connected by the earlier ones may be on a wrong way. */
+  onChanged: Listen;
 };
 
 const KEEP_MS = 10_000;
+const LOOK_EVERY_MS = 5_000;
 /** For GNOME's settings while their file stays as it is: to ask for them takes a program. */
 const KEEP_UNCHANGED_MS = 10 * 60_000;
 /** On a busy computer, a small program may take long to start. */
@@ -43,8 +49,12 @@ export function createSystemProxy({
   loadScript,
   run = runProgram,
   now = Date.now,
+  report = () => {},
 }: SystemProxyDeps) {
   const settings = createKept(read, { keepMs: KEEP_MS, now });
+  const changed = createEventSource(report);
+  let known: { text: string; settings: ProxySettings } | null = null;
+  let watch: NodeJS.Timeout | undefined;
   const scripted = createScriptedProxy({ load: loadScript, now });
   let gnome: { changedAt: number; read: () => Promise<string | null> } | null = null;
 
@@ -64,18 +74,35 @@ export function createSystemProxy({
   async function read(): Promise<ProxySettings> {
     if (platform === 'win32') {
       const key = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings';
-      return parseWindowsSettings((await run('reg', ['query', key])) ?? '');
+      return take((await run('reg', ['query', key])) ?? '', parseWindowsSettings);
     }
-    if (platform === 'darwin') return parseMacSettings((await run('scutil', ['--proxy'])) ?? '');
+    if (platform === 'darwin') return take((await run('scutil', ['--proxy'])) ?? '', parseMacSettings);
     const desktop = `${environment['XDG_CURRENT_DESKTOP'] ?? ''}:${environment['DESKTOP_SESSION'] ?? ''}`;
-    if (/kde|plasma/i.test(desktop)) return parseKdeSettings(await readKdeFiles(environment), environment);
+    if (/kde|plasma/i.test(desktop)) {
+      const files = await readKdeFiles(environment);
+      return take(files.join('\0'), () => parseKdeSettings(files, environment));
+    }
     const text = /gnome|unity|cinnamon|budgie|pantheon|mate/i.test(desktop) ? await readGnomeSettings() : null;
-    return text === null ? parseEnvironment(environment) : parseGnomeSettings(text);
+    return text === null ? take('', () => parseEnvironment(environment)) : take(text, parseGnomeSettings);
+  }
+
+  function take(text: string, parse: (text: string) => ProxySettings): ProxySettings {
+    if (known?.text === text) return known.settings;
+    const isFirst = known === null;
+    known = { text, settings: parse(text) };
+    if (!isFirst) changed.emit();
+    return known.settings;
   }
 
   return Object.freeze({
-    /** So that the first page need not wait for them. */
-    readAhead: () => void settings().catch(() => {}),
+    /** The first page need not wait for the settings, and an open one does not stay on the way of earlier ones. */
+    start() {
+      const look = () => void settings().catch(() => {});
+      watch = setInterval(look, LOOK_EVERY_MS).unref();
+      look();
+    },
+    stop: () => clearInterval(watch),
+    onChanged: changed.listen,
     async decide(target: WayTarget) {
       if (isImplicitlyBypassed(target)) return DIRECT; // whatever the settings say
       const current = await settings().catch(() => undefined);

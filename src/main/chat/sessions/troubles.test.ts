@@ -99,12 +99,12 @@ test('without servers the history opens, and what is written waits', async () =>
   expect(await sari.texts(conversation_id)).toEqual(['Sebelum', 'Saat putus']);
 });
 
-test('the chat goes through the proxy of the system, and follows it when the computer wakes', async () => {
+test('the chat goes through the proxy of the system, with its login, and follows it when the computer wakes', async () => {
   const [office, home] = await Promise.all([startTestProxy(), startTestProxy()]);
   onTestFinished(home.stop);
-  let answer = `HTTPS secure.example:443; PROXY 127.0.0.1:${office.port}`;
+  let answer = `HTTPS secure.example:443; PROXY budi:p%40ss%2F1@127.0.0.1:${office.port}`;
   const budi = await world.enrol('Budi', { more: { resolveProxy: async () => answer } });
-  expect(office.requests.length).toBeGreaterThan(0);
+  expect(office.requests[0]).toContain(`Proxy-Authorization: Basic ${btoa('budi:p@ss/1')}\r\n`);
   answer = `PROXY 127.0.0.1:${home.port}; DIRECT`;
   office.stop();
   budi.wake();

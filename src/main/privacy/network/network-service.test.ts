@@ -40,6 +40,7 @@ async function setup(userData = makeFolder(), host = createMemoryHost()) {
   const services = new Map<string, ServiceInstance>();
   const world = {
     isUp: true,
+    failure: networkError('unreachable'),
     probes: 0,
     whileProbing: async () => {},
     relays: 0,
@@ -76,7 +77,7 @@ async function setup(userData = makeFolder(), host = createMemoryHost()) {
     async probe() {
       world.probes++;
       await world.whileProbing();
-      return world.isUp ? { ok: true } : { ok: false, error: networkError('unreachable') };
+      return world.isUp ? { ok: true } : { ok: false, error: world.failure };
     },
     starters: {
       async relay(_upstream, onUpstream) {
@@ -238,6 +239,22 @@ test('an HTTP proxy that dies under an open page is told, and the page comes bac
     [network.statuses()[id]?.state, await routeOf('a'), reloads],
     ['ready', 'PROXY proxy.test:8080', ['a']],
   );
+});
+
+test('a proxy is not blamed while the computer has no network, or cannot find its name', async () => {
+  const { network, host, open, routeOf, world, reloads, timers } = await setup();
+  const { id } = await network.create(OFFICE);
+  await open('a', id);
+  world.isUp = false;
+  for (const failure of [networkError('unreachable', 'net.offline'), networkError('dns')]) {
+    world.failure = failure;
+    host.drive.session(host.session('persist:svc-a')).loseProxy();
+    await timers.advanceAsync(0);
+    assert.deepEqual([network.statuses()[id]?.state, await routeOf('a')], ['ready', 'PROXY proxy.test:8080']);
+  }
+  world.isUp = true;
+  await timers.advanceAsync(60_000);
+  assert.deepEqual(reloads, []);
 });
 
 test('a tunnel that rests after too many crashes starts again only when the user reloads a service', async () => {

@@ -214,6 +214,7 @@ export function createNetworkService(deps: NetworkServiceDeps) {
         settings.onChange(followSettings),
         deps.onWake(reapplication.followWake),
         deps.onWake(secureDns.runDohCheck),
+        platform.onSecureDnsFailed(secureDns.runDohCheck),
       );
     },
 

@@ -4,6 +4,7 @@ import type { QuietLog } from '../../../base/limits/quiet-log';
 import type { EndpointChange } from '../endpoints/endpoint';
 import type { EndpointManager } from '../endpoints/endpoint-manager';
 import { networkErrorOf } from '../errors/classify-errors';
+import type { NetworkError } from '../errors/network-error';
 import type { ProfileReach } from '../health/profile-reach';
 import type { ProfileStatuses } from '../health/profile-statuses';
 import type { Recovered, Recovery } from '../health/recovery';
@@ -20,6 +21,9 @@ export type OutagesDeps = {
   reloadService: (serviceId: string) => void;
   quietLog: QuietLog;
 };
+
+/** Not when the computer has no network, or none that finds the proxy's name: then its pages go on afterwards. */
+const isProxyAtFault = ({ code, key }: NetworkError) => code !== 'dns' && key !== 'net.offline';
 
 export function createOutages(deps: OutagesDeps) {
   const { bindings, routes, endpoints, reach, statuses, recovery, reloadService, quietLog } = deps;
@@ -50,7 +54,7 @@ export function createOutages(deps: OutagesDeps) {
       const relay = endpoints.current(profileId);
       const result = await reach.probeNow(profileId, spec);
       upstreamChecks.delete(profileId);
-      if (result.ok || endpoints.current(profileId) !== relay) return;
+      if (result.ok || !isProxyAtFault(result.error) || endpoints.current(profileId) !== relay) return;
 
       statuses.fail(profileId, result.error);
       const message = 'proxy hulu profil tidak terjangkau; layanan pemakainya diblokir sampai pulih';

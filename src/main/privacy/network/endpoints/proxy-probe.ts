@@ -1,5 +1,5 @@
 // Learns whether a server is a proxy of the expected kind that takes our login. Nothing is fetched through it.
-import { connect } from 'node:net';
+import { connect, isIP } from 'node:net';
 import type { NameLookup } from '../../../../host/api';
 import { systemTimers } from '../../../base/timing/timers';
 import { classifyNodeError } from '../errors/classify-errors';
@@ -7,6 +7,7 @@ import { type NetworkError, type NetworkVerdict, networkError } from '../errors/
 import type { ProxyAddress } from '../profiles/proxy-config';
 import type { EndpointSpec } from './endpoint-spec';
 import { basicToken, type ProxyAuth } from './local-proxy';
+import { hasNetworkTo } from './network-to';
 
 export type ProbeTarget = ProxyAddress & { readonly username: string | null; readonly password: string | null };
 export type ProbeResult = NetworkVerdict;
@@ -18,6 +19,7 @@ const MAX_REPLY_BYTES = 4_096;
 const WORKS: ProbeResult = Object.freeze({ ok: true });
 const failed = (error: NetworkError): ProbeResult => Object.freeze({ ok: false, error });
 const REFUSED = failed(networkError('auth'));
+const OFFLINE = failed(networkError('unreachable', 'net.offline'));
 const NOT_HTTP = failed(networkError('unreachable', 'net.notHttp'));
 const NOT_SOCKS = failed(networkError('unreachable', 'net.notSocks'));
 
@@ -38,17 +40,29 @@ export function probeTargetFor(spec: EndpointSpec): ProbeTarget | null {
 }
 
 /** Never fails. Of an HTTPS proxy only the open port is checked. */
-export function probeProxy(target: ProbeTarget, timeoutMs = 8_000, lookup?: NameLookup): Promise<ProbeResult> {
+export async function probeProxy(target: ProbeTarget, timeoutMs = 8_000, lookup?: NameLookup): Promise<ProbeResult> {
+  const addresses = isIP(target.host) ? [target.host] : [];
+  const result = await talkTo(target, timeoutMs, lookup, addresses);
+  if (result.ok || addresses.length === 0) return result;
+  const networks = await Promise.all(addresses.map(hasNetworkTo));
+  return networks.includes(true) ? result : OFFLINE;
+}
+
+/** Adds the `addresses` that the proxy's name is found to have. */
+function talkTo(target: ProbeTarget, timeoutMs: number, lookup: NameLookup | undefined, addresses: string[]) {
   const { scheme, host, port, username, password } = target;
-  return new Promise((resolve) => {
+  return new Promise<ProbeResult>((resolve) => {
     const socket = connect({ host, port, lookup, noDelay: true });
-    const cancelLimit = systemTimers.after(timeoutMs, () => end(failed(networkError('timeout'))));
+    const cancelLimit = systemTimers.after(timeoutMs, () =>
+      end(failed(networkError(addresses.length > 0 ? 'timeout' : 'dns'))),
+    );
     function end(result: ProbeResult) {
       cancelLimit();
       socket.destroy();
       resolve(result);
     }
 
+    socket.on('lookup', (error, address) => error || addresses.push(address));
     socket.on('error', (error) => end(failed(classifyNodeError(error))));
     socket.once('connect', () => {
       if (scheme === 'https') return end(WORKS);

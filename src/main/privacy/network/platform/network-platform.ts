@@ -41,6 +41,7 @@ export function createNetworkPlatform({
     setSecureDns: secureDns.setOn,
     setSecureDnsStrict: secureDns.setStrict,
     checkSecureDns: secureDns.check,
+    onSecureDnsFailed: app.onResolverFailed,
     fetchVia: (session, address, options) => fetchVia(timers, session, address, options),
     onProxyLogin(handler) {
       app.loginAsked(({ page, isProxy, host: proxyHost, port, isFirstAttempt: firstAttempt }) => {

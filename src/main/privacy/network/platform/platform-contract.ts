@@ -39,6 +39,8 @@ export type NetworkPlatform = {
   setSecureDnsStrict(strict: boolean): void;
   /** Whether the resolver answers. Never fails. */
   checkSecureDns(): Promise<boolean>;
+  /** In strict mode a name could not be looked up. */
+  onSecureDnsFailed(listener: () => void): Unsubscribe;
   /** Without cookies, cache or redirects. A failure's message names the engine's error. */
   fetchVia(session: Session, address: string, options: FetchViaOptions): Promise<FetchResult>;
   onProxyLogin(handler: (request: ProxyLoginRequest) => ProxyAuth | null): Unsubscribe;
