@@ -16,6 +16,10 @@ export type AppInfo = {
   readonly lockFilePath?: string;
   /** Where the account's portal and the web dashboard are, such as "app.example.org". */
   readonly portalHost?: string;
+  /** Who answers for the account. */
+  readonly accountHost?: string;
+  /** Who links this computer with the assistant, and keeps what is synced. */
+  readonly hubHost?: string;
   /** The origin of the website, where releases can be downloaded. */
   readonly site: string;
   /** Whether the system can keep secrets. */

@@ -9,7 +9,7 @@ import type { Servers } from './servers';
 export const describeApplication = (
   { app, secrets }: Pick<Host, 'app' | 'secrets'>,
   userData: string,
-  servers: Pick<Servers, 'app' | 'site'>,
+  servers: Pick<Servers, 'api' | 'app' | 'hub' | 'site'>,
 ): AppInfo => ({
   name: app.name,
   version: app.version,
@@ -21,6 +21,8 @@ export const describeApplication = (
   locale: app.locale,
   lockFilePath: lockFilePath(userData),
   portalHost: new URL(servers.app).host,
+  accountHost: new URL(servers.api).host,
+  hubHost: new URL(servers.hub).host,
   site: servers.site,
   secureStorage: secrets.isAvailable(),
   effectsLite: !app.hasHardwareAcceleration,
