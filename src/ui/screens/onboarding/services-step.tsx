@@ -1,5 +1,5 @@
 // Several services at once, each with one press.
-import { Check, Search } from 'lucide-react';
+import { ArrowRight, Check, Search } from 'lucide-react';
 import { Checkbox } from 'radix-ui';
 import { type ReactNode, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
@@ -106,6 +106,7 @@ export function ServicesStep({ back, onAdded }: ServicesStepProps) {
         {isContent ? (
           <Button variant="primary" size="lg" onClick={() => onAdded(earlierIds)}>
             {t('common.next')}
+            <ArrowRight aria-hidden />
           </Button>
         ) : (
           <Button variant="primary" size="lg" disabled={isAdding || chosen.length === 0} onClick={() => void add()}>
