@@ -18,6 +18,10 @@ export type AppInfo = {
   readonly portalHost?: string;
   /** The server is this person's own, and not the vendor's: who has another one cannot be reached. */
   readonly hasOwnServer?: boolean;
+  /** Who answers for the account. */
+  readonly accountHost?: string;
+  /** Who links this computer with the assistant, and keeps what is synced. */
+  readonly hubHost?: string;
   /** The origin of the website, where releases can be downloaded. */
   readonly site: string;
   /** Whether the system can keep secrets. */

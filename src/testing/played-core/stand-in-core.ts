@@ -139,6 +139,8 @@ export function createStandInCore(scene: Scene) {
       isPackaged: false,
       locale: navigator.language,
       portalHost: 'app.halvana.example',
+      accountHost: 'api.halvana.example',
+      hubHost: 'hub.halvana.example',
       site: 'https://halvana.example',
       spellLanguages: ['id', 'en-US', 'en-GB', 'de', 'fr', 'es'],
     }),

@@ -65,19 +65,21 @@ export function MainArea() {
   return (
     <main className="relative flex min-w-0 flex-1 flex-col">
       <TopBar />
-      <ErrorBoundary>
-        <StallBannerHost />
-        <LeftTextBanner />
-      </ErrorBoundary>
-      <FeaturePieces>
-        <LiveViewBannerSlot />
-        <ShareBannerSlot />
-        <CallsBannerRegion />
-        <SendGuardBanners />
-        <AccountBanner />
-        <UpdateBanners />
-        <TelemetryNotice />
-      </FeaturePieces>
+      <div className="mr-1.5 shrink-0">
+        <ErrorBoundary>
+          <StallBannerHost />
+          <LeftTextBanner />
+        </ErrorBoundary>
+        <FeaturePieces>
+          <LiveViewBannerSlot />
+          <ShareBannerSlot />
+          <CallsBannerRegion />
+          <SendGuardBanners />
+          <AccountBanner />
+          <UpdateBanners />
+          <TelemetryNotice />
+        </FeaturePieces>
+      </div>
       <ContentArea />
       <StandInField />
     </main>

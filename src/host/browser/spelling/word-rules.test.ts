@@ -4,6 +4,14 @@ import { mergeSuggestions } from './word-rules';
 const cases: Array<[word: string, found: string[][], merged: string[]]> = [
   ['wrold', [['rol'], ['world', 'wold']], ['world', 'rol', 'wold']],
   ['kemarn', [['kemarin', 'kemari'], ['Kerman']], ['kemarin', 'Kerman', 'kemari']],
+  [
+    'adress',
+    [
+      ['adres', 'dresoar'],
+      ['dress', 'address', 'a dress'],
+    ],
+    ['address', 'adres', 'dress', 'dresoar', 'a dress'],
+  ],
   ['internasionl', [[], ['international']], ['international']],
   ['gggggggg', [[], []], []],
 ];

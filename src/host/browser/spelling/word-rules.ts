@@ -11,10 +11,28 @@ const LATIN = /^[\p{Script=Latin}\p{M}'’-]+$/u;
 /** The browser leaves out words in another script than the language's, and those with digits. */
 export const isCheckedIn = (language: string, word: string): boolean => (SCRIPTS[language] ?? LATIN).test(word);
 
-/** Each language gives its best first. The one that comes nearest to the word is probably what the person writes in. */
+/** Each dictionary gives its best first. But people seldom miss a word's first letter: "address" for "adress", not "dress". */
+function nearestFirst(word: string, suggestions: readonly string[]): readonly string[] {
+  const initial = word.charAt(0).toLowerCase();
+  const typos = (suggestion = '') => countTypos(word, suggestion).steps;
+  const nearest = suggestions.find(
+    (one) => one.toLowerCase().startsWith(initial) && typos(one) <= typos(suggestions[0]),
+  );
+  return nearest ? [nearest, ...suggestions.filter((one) => one !== nearest)] : suggestions;
+}
+
+/**
+ * The language that comes nearest to the word is probably what the person writes in. Of two that are equally near, it is
+ * the one with the longer word: letters are sooner left out than added.
+ */
 export function mergeSuggestions(word: string, found: ReadonlyArray<readonly string[]>): string[] {
-  const typos = (words: readonly string[]) => countTypos(word, words[0]!).steps;
-  const languages = found.filter(({ length }) => length > 0).toSorted((one, other) => typos(one) - typos(other));
+  const languages = found
+    .filter(({ length }) => length > 0)
+    .map((suggestions) => nearestFirst(word, suggestions))
+    .toSorted(
+      ([one = ''], [other = '']) =>
+        countTypos(word, one).steps - countTypos(word, other).steps || other.length - one.length,
+    );
   const longest = Math.max(0, ...languages.map(({ length }) => length));
   const ranked = Array.from({ length: longest }, (_, rank) => languages.flatMap((words) => words[rank] ?? []));
   return [...new Set(ranked.flat())];

@@ -9,7 +9,7 @@ import type { Servers } from './servers';
 export const describeApplication = (
   { app, secrets }: Pick<Host, 'app' | 'secrets'>,
   userData: string,
-  servers: Pick<Servers, 'app' | 'site' | 'isOwn'>,
+  servers: Pick<Servers, 'api' | 'app' | 'hub' | 'site' | 'isOwn'>,
 ): AppInfo => ({
   name: app.name,
   version: app.version,
@@ -22,6 +22,8 @@ export const describeApplication = (
   lockFilePath: lockFilePath(userData),
   portalHost: new URL(servers.app).host,
   hasOwnServer: servers.isOwn,
+  accountHost: new URL(servers.api).host,
+  hubHost: new URL(servers.hub).host,
   site: servers.site,
   secureStorage: secrets.isAvailable(),
   effectsLite: !app.hasHardwareAcceleration,

@@ -1,5 +1,6 @@
 // The list of downloads that the person sees, newest first. Running downloads are never dropped to make room.
 import { randomBytes } from 'node:crypto';
+import { basename } from 'node:path';
 import type { DownloadItem, DownloadState } from '../../../shared/services/download-item';
 import type { CancelTimer, Timers } from '../../base/timing/timers';
 import { sourceHostOf } from './download-rules';
@@ -12,6 +13,9 @@ const PROGRESS_NEWS_MS = 250;
 const FINISHED_STATES = ['completed', 'cancelled', 'interrupted'] as const satisfies readonly DownloadState[];
 export type FinishedState = (typeof FINISHED_STATES)[number];
 const isFinished = ({ state }: DownloadItem) => FINISHED_STATES.some((finished) => finished === state);
+
+/** What lies on the disk is named by its place: the page's own name may be taken, or not what the person chose. */
+const placeAt = (savePath: string | null) => (savePath ? { savePath, filename: basename(savePath) } : {});
 
 export type NewDownload = {
   filename: string;
@@ -78,6 +82,7 @@ export function createDownloadList({ timers, now, onChange }: DownloadListDeps) 
       startedAt: time(),
       ...(dangerous && { dangerous }),
       ...rest,
+      ...placeAt(rest.savePath),
     });
     items = [item, ...items];
     return item.id;
@@ -112,7 +117,7 @@ export function createDownloadList({ timers, now, onChange }: DownloadListDeps) 
       replace(item, {
         receivedBytes: Math.max(0, receivedBytes),
         totalBytes: Math.max(0, totalBytes),
-        savePath: savePath || item.savePath,
+        ...placeAt(savePath),
         state: isPaused ? 'paused' : 'progressing',
       });
       tellSoon();
@@ -121,12 +126,11 @@ export function createDownloadList({ timers, now, onChange }: DownloadListDeps) 
     finish(id: string, state: FinishedState, receivedBytes: number, finalPath: string | null): void {
       const item = find(id);
       if (!item) return;
-      const savePath = finalPath || item.savePath;
-      if (state === 'cancelled' && !savePath) {
+      if (state === 'cancelled' && !finalPath && !item.savePath) {
         items = items.filter((other) => other !== item); // the person closed the Save dialog
       } else {
         const received = Math.max(item.receivedBytes, receivedBytes);
-        replace(item, { state, receivedBytes: received, savePath, finishedAt: time() });
+        replace(item, { state, receivedBytes: received, ...placeAt(finalPath), finishedAt: time() });
       }
       tellNow();
     },

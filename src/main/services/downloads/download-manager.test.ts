@@ -118,7 +118,7 @@ test('saves what the person asked for under a free name, and lists it after a re
   manager.flush();
   const later = setup({ userData: root });
   const [item, ...others] = later.manager.list();
-  assert.deepEqual([item?.filename, item?.savePath, others], ['report.pdf', first.savePath, []]);
+  assert.deepEqual([item?.filename, item?.savePath, others], ['report (2).pdf', first.savePath, []]);
   await later.manager.open(item!.id);
   assert.deepEqual([later.host.drive.openedOutside, later.shown], [[first.savePath], []]);
 
@@ -169,6 +169,7 @@ test('warns of a program, never opens it, and forgets a dialog that was closed',
   program.progress(100);
   timers.advance(250);
   program.finish('completed');
+  assert.deepEqual(states(), ['harmless.txt completed']);
   const [{ id }] = manager.list() as [DownloadItem];
   await manager.open(id);
   assert.deepEqual([host.drive.openedOutside, shown], [[], [chosen]]);

@@ -134,7 +134,7 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
       log.warn('unduhan gagal');
       notify({
         title: t(language, 'notif.downloadFailed'),
-        body: t(language, 'notif.downloadFailedBody', { file: name }),
+        body: t(language, 'notif.downloadFailedBody', { file: basename(savedPath) || name }),
         privateBody: t(language, 'notif.downloadFailed'),
       });
     }

@@ -2,11 +2,16 @@
 import type { PublicCatalogEntry } from '../../../shared/services/catalog';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { useAppStore } from '../../state/store/app-store';
+import type { Theme } from '../theme/appearance';
+import { useResolvedTheme } from '../theme/use-theme';
+import { visibleBrandColor } from './service-icon-look';
 
 const UNKNOWN_TYPE_COLOR = '#8b5cf6';
 
-export const serviceColor = (catalog: readonly PublicCatalogEntry[], type: string): string =>
-  catalog.find(({ id }) => id === type)?.color ?? UNKNOWN_TYPE_COLOR;
+export const serviceColor = (catalog: readonly PublicCatalogEntry[], type: string, theme: Theme): string =>
+  visibleBrandColor(catalog.find(({ id }) => id === type)?.color ?? UNKNOWN_TYPE_COLOR, theme);
 
-export const useServiceColor = ({ type }: Pick<ServiceInstance, 'type'>): string =>
-  useAppStore(({ catalog }) => serviceColor(catalog, type));
+export function useServiceColor({ type }: Pick<ServiceInstance, 'type'>): string {
+  const theme = useResolvedTheme();
+  return useAppStore(({ catalog }) => serviceColor(catalog, type, theme));
+}

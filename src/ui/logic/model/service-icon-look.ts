@@ -24,15 +24,20 @@ export type ServiceIconFacts = {
 export type ServiceIconLook =
   { kind: 'own' | 'catalog'; src: string } | { kind: 'letter'; letter: string; color: string };
 
+/** A brand's black would not be seen on a dark theme, nor its yellow on a light one. */
+export function visibleBrandColor(color: string, theme: Theme): string {
+  const { surface, foreground } = SURFACES[theme];
+  return parseHexColor(color) !== null && contrastRatio(color, surface) >= MIN_CONTRAST ? color : foreground;
+}
+
 export function resolveServiceIconLook({ type, name, icon, entry, theme }: ServiceIconFacts): ServiceIconLook {
   if (icon && OWN_ICON.test(icon)) return { kind: 'own', src: icon };
   if (!entry?.icon) {
     const [first = '?'] = name.trim();
     return { kind: 'letter', letter: first.toUpperCase(), color: letterColor(name || type) };
   }
-  const { surface, foreground } = SURFACES[theme];
-  const isVisible = parseHexColor(entry.color) !== null && contrastRatio(entry.color, surface) >= MIN_CONTRAST;
-  return { kind: 'catalog', src: recolouredIcon(entry.icon, isVisible ? entry.color : foreground, foreground) };
+  const fill = visibleBrandColor(entry.color, theme);
+  return { kind: 'catalog', src: recolouredIcon(entry.icon, fill, SURFACES[theme].foreground) };
 }
 
 function letterColor(text: string): string {

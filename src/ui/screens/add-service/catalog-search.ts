@@ -15,14 +15,23 @@ export function catalogCategories(catalog: Catalog): CategoryChoice[] {
   return ['all', ...CATEGORY_ORDER.filter((category) => category === 'other' || used.has(category))];
 }
 
-export function matchesQuery({ id, name, description, keywords }: PublicCatalogEntry, query: string): boolean {
+function matchesQuery({ id, name, description, keywords }: PublicCatalogEntry, query: string): boolean {
   const wanted = query.trim().toLowerCase();
   return [name, id, description.id, description.en, ...keywords].some((text) => text.toLowerCase().includes(wanted));
 }
 
+/** Those that are called so come before those that only speak of it. */
+export function searchEntries(entries: Catalog, query: string): Catalog {
+  const wanted = ` ${query.trim().toLowerCase()}`;
+  const isCalledSo = ({ name }: PublicCatalogEntry) => ` ${name.toLowerCase()}`.includes(wanted);
+  const found = entries.filter((entry) => matchesQuery(entry, query));
+  return [...found.filter(isCalledSo), ...found.filter((entry) => !isCalledSo(entry))];
+}
+
 export const searchCatalog = (catalog: Catalog, category: CategoryChoice, query: string): Catalog =>
-  namedEntries(catalog).filter(
-    (entry) => (category === 'all' || entry.category === category) && matchesQuery(entry, query),
+  searchEntries(
+    namedEntries(catalog).filter((entry) => category === 'all' || entry.category === category),
+    query,
   );
 
 /** The custom entry's name in both languages; it comes first for whoever types it. */

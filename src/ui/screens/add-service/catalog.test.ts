@@ -16,6 +16,15 @@ test('the search looks at names, descriptions and keywords, and never at the cus
   assert.deepEqual(catalogCategories(CATALOG), ['all', 'messaging', 'social', 'email', 'work', 'other']);
 });
 
+test('who is called so comes before who only speaks of it', () => {
+  const mail = { ...CATALOG.find(({ id }) => id === 'gmail')!, keywords: ['calendar'] };
+  const found = searchCatalog([mail, ...CATALOG], 'all', 'calend');
+  assert.deepEqual(
+    found.map(({ id }) => id),
+    ['google-calendar', 'gmail'],
+  );
+});
+
 test('the arrow keys move over the cards, and up into the search field', () => {
   const card = (index: number): GridMove => ({ focus: 'card', index });
   const cases: Array<[key: string, from: number, to: GridMove | null]> = [

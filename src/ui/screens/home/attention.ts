@@ -12,7 +12,8 @@ export function servicesNeedingAttention(
   for (const { id, enabled } of services) {
     const state = states[id];
     if (!enabled || !state) continue;
-    if (state.status === 'error') kinds[id] = state.error?.kind === 'proxy' ? 'proxy' : 'error';
+    const isAtProxy = state.error?.kind === 'proxy' || state.error?.kind === 'system_proxy';
+    if (state.status === 'error') kinds[id] = isAtProxy ? 'proxy' : 'error';
     else if (state.loggedIn === false && state.status !== 'hibernated') kinds[id] = 'signedOut';
   }
   return kinds;

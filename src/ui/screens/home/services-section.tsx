@@ -76,7 +76,15 @@ function ServiceCard({ service, showWorkspace }: { service: ServiceInstance; sho
           <PrivacyMarker privacy={privacy} className="absolute -top-1 -left-1 ring-2 ring-surface" />
         </span>
         <span className="min-w-0 flex-1">
-          <span className="line-clamp-2 font-medium text-body leading-5 [overflow-wrap:anywhere]">{name}</span>
+          <span className="flex items-center gap-1.5">
+            <span className="line-clamp-2 font-medium text-body leading-5 [overflow-wrap:anywhere]">{name}</span>
+            {/* In a row of its own it would make all cards beside this one taller. */}
+            {privacy.kind && (
+              <StatusBadge tone={privacy.profileError ? 'danger' : 'info'}>
+                {t(privacy.kind === 'vpn' ? 'topbar.vpnChip' : 'topbar.proxyChip')}
+              </StatusBadge>
+            )}
+          </span>
           <span className="flex items-center gap-1.5 text-caption text-muted">
             <span className={cn('truncate', hasFailed && 'text-danger')}>{text}</span>
             {workspace && (
@@ -90,26 +98,18 @@ function ServiceCard({ service, showWorkspace }: { service: ServiceInstance; sho
         </span>
         <CountPill count={unread} isMuted={muted} />
       </span>
-      <Badges service={service} />
+      <AssistantBadges {...service.ai} />
     </CardButton>
   );
 }
 
-function Badges({ service }: { service: ServiceInstance }) {
+function AssistantBadges({ read, send }: ServiceInstance['ai']) {
   const { t } = useTranslator();
-  const { kind, profileError } = useServicePrivacy(service, false);
   const isPaired = useAppStore(({ hub }) => isHubPaired(hub));
-  const permissions = isPaired
-    ? [service.ai.read && t('topbar.aiRead'), service.ai.send && t('topbar.aiSend')].filter((name) => name !== false)
-    : [];
-  if (!kind && permissions.length === 0) return null;
+  const permissions = [read && t('topbar.aiRead'), send && t('topbar.aiSend')].filter((name) => name !== false);
+  if (!isPaired || permissions.length === 0) return null;
   return (
     <span className="mt-3 flex flex-wrap gap-1">
-      {kind && (
-        <StatusBadge tone={profileError ? 'danger' : 'info'}>
-          {t(kind === 'vpn' ? 'topbar.vpnChip' : 'topbar.proxyChip')}
-        </StatusBadge>
-      )}
       {permissions.map((permission) => (
         <StatusBadge key={permission} tone="accent">
           {t('topbar.aiChip', { permission })}

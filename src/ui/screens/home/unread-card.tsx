@@ -3,6 +3,7 @@ import { Check } from 'lucide-react';
 import { useShallow } from 'zustand/react/shallow';
 import { cn } from '../../kit/controls/class-names';
 import { serviceColor } from '../../logic/model/service-color';
+import { useResolvedTheme } from '../../logic/theme/use-theme';
 import { useAppStore } from '../../state/store/app-store';
 import { countsForBadge, servicesWithUnread, unreadTotal } from '../../state/store/counts';
 import { selectWorkspaceServices } from '../../state/store/selectors';
@@ -42,6 +43,7 @@ export function UnreadCard() {
 function UnreadSplitBar() {
   const services = useAppStore(selectWorkspaceServices);
   const catalog = useAppStore((state) => state.catalog);
+  const theme = useResolvedTheme();
   const counts = useAppStore(
     useShallow((state) =>
       selectWorkspaceServices(state).map((service) =>
@@ -63,7 +65,7 @@ function UnreadSplitBar() {
                 style={{
                   flexGrow: counts[place],
                   minWidth: `min(6px, ${70 / pieces}%)`, // also a hundred services fit in
-                  background: serviceColor(catalog, type),
+                  background: serviceColor(catalog, type, theme),
                 }}
               />
             ),

@@ -5,7 +5,6 @@ import { KeysTemplate } from '../../kit/controls/keys-template';
 import { RadioCards } from '../../kit/controls/radio-cards';
 import { LogoMark } from '../../kit/icons/brand-mark';
 import { updateSettings } from '../../logic/actions/settings';
-import { openAddService } from '../../logic/dialogs/dialog-store';
 import { shortcutKeys } from '../../logic/keyboard/key-labels';
 import { useAppStore } from '../../state/store/app-store';
 import { requestedUiLanguage, useTranslator } from '../../texts/ui-translator';
@@ -15,7 +14,7 @@ import { WizardFooter } from './wizard-parts';
 // The choice must be in sight without scrolling, also in the smallest window.
 const SHORT_HIDDEN = '[@media(max-height:639px)]:hidden';
 
-export function LanguageStep({ onNext }: { onNext: () => void }) {
+export function LanguageStep({ onAdd, onNext }: { onAdd: () => void; onNext: () => void }) {
   const { t } = useTranslator();
   const language = useAppStore(requestedUiLanguage);
   const platform = useAppStore((state) => state.appInfo.platform);
@@ -54,7 +53,7 @@ export function LanguageStep({ onNext }: { onNext: () => void }) {
           </p>
         }
       >
-        <Button size="lg" onClick={() => openAddService()}>
+        <Button size="lg" onClick={onAdd}>
           <Plus aria-hidden />
           {t('home.addService')}
         </Button>

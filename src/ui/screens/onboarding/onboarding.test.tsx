@@ -62,6 +62,22 @@ test('when nothing could be added, the choice stays to try again', async () => {
   assert.deepEqual(core.waiting(), ['services:add']);
 });
 
+test('goes on after its first page has added a service, once', async () => {
+  await start();
+  await press('Tambah layanan');
+  await act(async () => setServicesBase([service('telegram', 1)]));
+  const leave = () => act(async () => root.render(null));
+  await leave(); // the service opens
+  assert.ok(useDialogStore.getState().onboarding);
+
+  await start();
+  assert.equal(step(), '2Tampilan');
+  await press('Lanjut', 'Lanjut');
+  assert.equal(step(), '4Selesai');
+  await leave();
+  assert.ok(!useDialogStore.getState().onboarding);
+});
+
 test('offers the popular services first, and none that needs an address', () => {
   const ids = wizardCatalog(CATALOG).map(({ id }) => id);
   assert.deepEqual(ids.slice(0, 5), ['whatsapp', 'telegram', 'instagram', 'gmail', 'discord']);

@@ -1,9 +1,9 @@
 // Greets a new user: language, look, and the first services, all added at once.
 import { ArrowLeft } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Button } from '../../kit/controls/button';
 import { activateService } from '../../logic/actions/services';
-import { setOnboarding } from '../../logic/dialogs/dialog-store';
+import { openAddService, setOnboarding } from '../../logic/dialogs/dialog-store';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 import { DoneStep } from './done-step';
@@ -16,12 +16,26 @@ import { StepBar, type WizardStep } from './wizard-parts';
 export function Onboarding() {
   const [isFirstRun] = useState(() => !isOnboarded());
   const canOpenAtLogin = useAppStore(({ appInfo }) => appInfo.isPackaged);
-  const [step, setStep] = useState<WizardStep>(isFirstRun ? 'language' : 'services');
+  const [step, setStep] = useState(() => firstStep(isFirstRun));
   const [addedIds, setAddedIds] = useState<readonly string[]>([]);
 
-  // From the first added service on, the home screen would show its overview instead. Whoever leaves for another screen
-  // is through with the wizard.
-  useEffect(() => () => setOnboarding(false), []);
+  /** The first page also adds a service, which then opens. Back on the home screen, the wizard goes on. */
+  const goesOnLater = useRef(false);
+
+  // From the first added service on, the home screen would show its overview instead. Whoever else leaves for another
+  // screen is through with the wizard.
+  useEffect(() => () => setOnboarding(goesOnLater.current), []);
+
+  function addAtOnce() {
+    goesOnLater.current = true;
+    setOnboarding(true);
+    openAddService();
+  }
+
+  function goOnNow() {
+    goesOnLater.current = false;
+    setStep('look');
+  }
 
   function showAdded(ids: readonly string[]) {
     markOnboarded();
@@ -37,7 +51,7 @@ export function Onboarding() {
   return (
     <div className="mx-auto flex w-full max-w-[760px] flex-col px-6 pt-5" data-testid="onboarding">
       <StepBar current={step} />
-      {step === 'language' && <LanguageStep onNext={() => setStep('look')} />}
+      {step === 'language' && <LanguageStep onAdd={addAtOnce} onNext={goOnNow} />}
       {step === 'look' && (
         <LookStep back={<BackButton onClick={() => setStep('language')} />} onNext={() => setStep('services')} />
       )}
@@ -49,6 +63,11 @@ export function Onboarding() {
       )}
     </div>
   );
+}
+
+function firstStep(isFirstRun: boolean): WizardStep {
+  if (!isFirstRun) return 'services';
+  return useAppStore.getState().services.length > 0 ? 'look' : 'language';
 }
 
 function BackButton({ onClick }: { onClick: () => void }) {

@@ -1,7 +1,8 @@
 // Several services at once, each with one press.
-import { Check, Search } from 'lucide-react';
+import { ArrowRight, Check, Search } from 'lucide-react';
 import { Checkbox } from 'radix-ui';
 import { type ReactNode, useState } from 'react';
+import { useShallow } from 'zustand/react/shallow';
 import type { PublicCatalogEntry } from '../../../shared/services/catalog';
 import { Button } from '../../kit/controls/button';
 import { Spinner } from '../../kit/controls/spinner';
@@ -14,7 +15,7 @@ import { uniqueName } from '../../logic/model/names';
 import { toast } from '../../logic/toasts/toast-queue';
 import { useAppStore } from '../../state/store/app-store';
 import { getTranslator, useTranslator } from '../../texts/ui-translator';
-import { matchesQuery } from '../add-service/catalog-search';
+import { searchEntries } from '../add-service/catalog-search';
 import { NetworkChoice } from '../add-service/network-choice';
 import { WizardFooter, WizardHeading } from './wizard-parts';
 import { twinParts, wizardCatalog } from './wizard-services';
@@ -46,7 +47,9 @@ export function ServicesStep({ back, onAdded }: ServicesStepProps) {
   const [chosen, setChosen] = useState<readonly string[]>([]);
   const [networkProfileId, setNetworkProfileId] = useState<string | null>(null);
   const [isAdding, setIsAdding] = useState(false);
-  const found = wizardCatalog(catalog).filter((entry) => matchesQuery(entry, query));
+  const earlierIds = useAppStore(useShallow(({ services }) => services.map(({ id }) => id)));
+  const isContent = chosen.length === 0 && earlierIds.length > 0;
+  const found = searchEntries(wizardCatalog(catalog), query);
 
   const toggle = (type: string) =>
     setChosen((types) => (types.includes(type) ? types.filter((other) => other !== type) : [...types, type]));
@@ -100,12 +103,19 @@ export function ServicesStep({ back, onAdded }: ServicesStepProps) {
             {tp('home.onboarding.selected', chosen.length)}
           </span>
         )}
-        <Button variant="primary" size="lg" disabled={isAdding || chosen.length === 0} onClick={() => void add()}>
-          {isAdding && <Spinner />}
-          {isAdding && t('home.onboarding.adding')}
-          {!isAdding && chosen.length === 0 && t('home.addService')}
-          {!isAdding && chosen.length > 0 && tp('home.onboarding.addSelected', chosen.length)}
-        </Button>
+        {isContent ? (
+          <Button variant="primary" size="lg" onClick={() => onAdded(earlierIds)}>
+            {t('common.next')}
+            <ArrowRight aria-hidden />
+          </Button>
+        ) : (
+          <Button variant="primary" size="lg" disabled={isAdding || chosen.length === 0} onClick={() => void add()}>
+            {isAdding && <Spinner />}
+            {isAdding && t('home.onboarding.adding')}
+            {!isAdding && chosen.length === 0 && t('home.addService')}
+            {!isAdding && chosen.length > 0 && tp('home.onboarding.addSelected', chosen.length)}
+          </Button>
+        )}
       </WizardFooter>
     </>
   );

@@ -57,7 +57,7 @@ const SETTINGS_COMMANDS: readonly Command[] = [
     value: 'action:network',
     key: 'networkSettings',
     icon: <Network />,
-    words: ['proxy', 'vpn', 'wireguard', 'socks'],
+    words: ['proxy', 'default proxy', 'vpn', 'wireguard', 'socks'],
     onSelect: () => openSettingsAt('network'),
   },
   {
@@ -195,7 +195,7 @@ export function toolItems(context: PaletteContext): PaletteItem[] {
       value: 'tool:shortcuts',
       key: 'shortcuts',
       icon: <Keyboard />,
-      words: ['keyboard', 'shortcut', 'pintasan', 'help', 'bantuan'],
+      words: ['keyboard', 'shortcut', 'hotkey', 'pintasan', 'help', 'bantuan'],
       shortcut: 'shortcuts-help',
       onSelect: toggleShortcuts,
     }),

@@ -1,6 +1,6 @@
 // The settings of one service. Every control saves by itself, so there is nothing to confirm.
 
-import { Check, LockKeyhole } from 'lucide-react';
+import { Check, LockKeyhole, TriangleAlert } from 'lucide-react';
 import { Tabs } from 'radix-ui';
 import { Activity, useEffect, useRef, useState } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
@@ -26,6 +26,7 @@ import { useAppStore } from '../../state/store/app-store';
 import { isServiceLocked } from '../../state/store/selectors';
 import { useCatalogEntry } from '../../state/store/use-catalog-entry';
 import { useTranslator } from '../../texts/ui-translator';
+import { useHasUnsavedCode } from './appearance/code-editor-field';
 import { TAB_PANELS } from './tab-panels';
 import { ADDRESS_PLACE, resolveServiceSettingsTab, SERVICE_SETTINGS_TABS } from './tabs';
 
@@ -72,15 +73,27 @@ function SettingsBox({ service, place }: { service: ServiceInstance; place: stri
       <ServiceHeader service={service} />
       <SettingsTabs service={service} place={place} />
       <DialogFooter>
-        <p className="mr-auto flex items-center gap-1.5 text-caption text-muted">
-          <Check aria-hidden className="size-4 text-success" />
-          {t('serviceSettings.savedAuto')}
-        </p>
+        <SavingNote serviceId={service.id} />
         <Button variant="primary" onClick={closeServiceSettings}>
           {t('common.done')}
         </Button>
       </DialogFooter>
     </DialogContent>
+  );
+}
+
+function SavingNote({ serviceId }: { serviceId: string }) {
+  const { t } = useTranslator();
+  const hasUnsavedCode = useHasUnsavedCode(serviceId);
+  return (
+    <p role="status" className="mr-auto flex items-center gap-1.5 text-caption text-muted">
+      {hasUnsavedCode ? (
+        <TriangleAlert aria-hidden className="size-4 shrink-0 text-warning" />
+      ) : (
+        <Check aria-hidden className="size-4 shrink-0 text-success" />
+      )}
+      {t(hasUnsavedCode ? 'serviceSettings.unsavedCode' : 'serviceSettings.savedAuto')}
+    </p>
   );
 }
 

@@ -55,7 +55,14 @@ const fadeOf = (side: Side, hint: ScrollHint | null, hasMore: boolean) => {
   return hasMore ? FADE : 0;
 };
 
-export function ScrollColumn({ isTight, children }: { isTight: boolean; children: ReactNode }) {
+type ScrollColumnProps = {
+  isTight: boolean;
+  children: ReactNode;
+  /** Follows the rest, but stays in sight. */
+  footer: ReactNode;
+};
+
+export function ScrollColumn({ isTight, children, footer }: ScrollColumnProps) {
   const [area, setArea] = useState<HTMLElement | null>(null);
   const { hasAbove, hasBelow, above, below } = useScrollSurroundings(area);
   const top = fadeOf('above', above, hasAbove);
@@ -77,7 +84,10 @@ export function ScrollColumn({ isTight, children }: { isTight: boolean; children
       )}
       <div
         ref={setArea}
-        className="no-scrollbar min-h-0 flex-1 scroll-py-10 overflow-y-auto overflow-x-hidden overscroll-contain"
+        className={cn(
+          'no-scrollbar min-h-0 scroll-py-10 overflow-y-auto overflow-x-hidden overscroll-contain',
+          !footer && 'flex-1',
+        )}
         style={top > 0 || bottom > 0 ? { maskImage: mask } : undefined}
       >
         <div className={cn('flex flex-col items-center py-2')}>{children}</div>
@@ -87,6 +97,7 @@ export function ScrollColumn({ isTight, children }: { isTight: boolean; children
           <HintButton side="below" hint={below} isTight={isTight} onSelect={() => show(below)} />
         </div>
       )}
+      {footer && <div className={cn('flex shrink-0 justify-center pb-2', !below && '-mt-2')}>{footer}</div>}
     </div>
   );
 }

@@ -90,8 +90,10 @@ export function ServiceTopBar({ service }: { service: ServiceInstance }) {
           className="absolute inset-x-0 bottom-0"
         />
       </div>
-      {facts.offHost && <OffHostRibbon service={service} host={facts.offHost} />}
-      {facts.heldBackHost && <HeldBackRibbon service={service} host={facts.heldBackHost} />}
+      <div className="mr-1.5 shrink-0">
+        {facts.offHost && <OffHostRibbon service={service} host={facts.offHost} />}
+        {facts.heldBackHost && <HeldBackRibbon service={service} host={facts.heldBackHost} />}
+      </div>
     </>
   );
 }

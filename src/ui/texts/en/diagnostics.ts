@@ -2,7 +2,7 @@ import type { diagnostics as twin } from '../id/diagnostics';
 
 export const diagnostics: typeof twin = {
   telemetry: {
-    notice: 'Halvana sends technical reports without content',
+    notice: 'Halvana sends technical reports without content.',
     noticeBody:
       'Only crashes, freezes, and versions, without messages or screen content. You can turn this off in Settings › Privacy.',
     noticeAction: 'Privacy settings',

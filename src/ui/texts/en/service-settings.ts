@@ -4,6 +4,7 @@ export const serviceSettings: typeof twin = {
   title: 'Service settings',
   tabsLabel: 'Service settings sections',
   savedAuto: 'Changes save automatically',
+  unsavedCode: 'Custom code applies only once you press its “Save”',
   tabs: {
     general: 'General',
     notifications: 'Notifications',

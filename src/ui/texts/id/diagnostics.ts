@@ -1,7 +1,7 @@
 // Technical reports, and the problem reports that users hand over themselves.
 export const diagnostics = {
   telemetry: {
-    notice: 'Halvana mengirim laporan teknis tanpa isi',
+    notice: 'Halvana mengirim laporan teknis tanpa isi.',
     noticeBody: 'Hanya crash, macet, dan versi, tanpa pesan atau isi layar. Bisa dimatikan di Pengaturan › Privasi.',
     noticeAction: 'Pengaturan privasi',
     noticeDismiss: 'Mengerti',

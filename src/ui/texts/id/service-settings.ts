@@ -3,6 +3,7 @@ export const serviceSettings = {
   title: 'Pengaturan layanan',
   tabsLabel: 'Bagian pengaturan layanan',
   savedAuto: 'Perubahan tersimpan otomatis',
+  unsavedCode: 'Kode kustom baru berlaku setelah “Simpan” miliknya ditekan',
   tabs: {
     general: 'Umum',
     notifications: 'Notifikasi',

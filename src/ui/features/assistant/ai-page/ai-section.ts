@@ -42,12 +42,14 @@ export const aiSection: SectionScreen = {
       title: 'settings.ai.forwardIncoming',
       description: 'settings.ai.forwardIncomingBody',
       info: ['settings.ai.forwardIncomingInfo'],
+      keywords: ['pesan baru', 'new messages', 'notifikasi', 'notification', 'otomatis', 'automatic'],
     },
     {
       id: 'ai.privacy',
       title: 'settings.ai.privacyTitle',
       description: 'settings.ai.privacyBody',
       info: ['settings.ai.privacyInfo'],
+      keywords: ['data', 'penyimpanan', 'storage', 'hapus', 'delete', 'enkripsi', 'encryption'],
     },
     {
       id: 'ai.limits',
@@ -60,6 +62,7 @@ export const aiSection: SectionScreen = {
       title: 'settings.ai.notifyOnCommand',
       description: 'settings.ai.notifyOnCommandBody',
       info: ['settings.ai.notifyOnCommandInfo'],
+      keywords: ['notifikasi', 'notification', 'pemberitahuan', 'alert', 'toast'],
     },
   ],
 };

@@ -10,7 +10,7 @@ export type PairingFailureProps = { code: string; message: string };
 
 export function PairingFailure({ code, message }: PairingFailureProps) {
   const { t } = useTranslator();
-  const server = useAppStore(({ appInfo }) => appInfo.portalHost ?? '');
+  const server = useAppStore(({ appInfo }) => appInfo.hubHost ?? '');
   if (code === 'secure_storage') return <KeyringWarning />;
   const known = PAIRING_ERROR_CODES.find((one) => one === code) ?? 'unknown';
   return (

@@ -60,7 +60,7 @@ const keyIn = <Keys extends object>(keys: Keys, name: string | null | undefined)
 
 function useStateText(status: UpdateStatus): string {
   const { t } = useTranslator();
-  const server = useAppStore(({ appInfo }) => appInfo.portalHost ?? '');
+  const site = useAppStore(({ appInfo }) => appInfo.site);
   const { state, version, disabledReason, errorCode, error, rejected } = status;
   if (state === 'disabled') {
     const reason = keyIn(DISABLED_REASON_KEYS, disabledReason);
@@ -71,7 +71,7 @@ function useStateText(status: UpdateStatus): string {
       return t('settings.updates.state.rejected', { version: rejected.version });
     const known = keyIn(ERROR_KEYS, errorCode);
     return known
-      ? t(`settings.updates.errors.${known}`, { server })
+      ? t(`settings.updates.errors.${known}`, { server: new URL(site).host })
       : t('settings.updates.state.error', { error: error ?? '' });
   }
   const key = state === 'not-available' ? 'notAvailable' : state;

@@ -6,13 +6,20 @@ import { cn } from '../../../kit/controls/class-names';
 import { FIELD_CLASS } from '../../../kit/controls/text-input';
 import { StatusBadge } from '../../../kit/icons/status-badge';
 import { SettingRow } from '../../../kit/settings-widgets/setting-row';
+import { createUiStore } from '../../../state/store/ui-store';
 import { useTranslator } from '../../../texts/ui-translator';
 
 /** What is not saved yet, by field. It outlives the dialog, which any press beside it closes. */
-const unsavedCode = new Map<string, string>();
+const useUnsavedCode = createUiStore<Readonly<Record<string, string | null>>>({});
+
+/** Of that service. */
+export const useHasUnsavedCode = (serviceId: string) =>
+  useUnsavedCode((codes) =>
+    Object.entries(codes).some(([id, code]) => code !== null && id.startsWith(`${serviceId} `)),
+  );
 
 export type CodeEditorFieldProps = {
-  /** Of this setting of this service. */
+  /** The service's id, and after a space the setting's. */
   id: string;
   label: string;
   description: string;
@@ -25,15 +32,12 @@ export function CodeEditorField({ id, label, description, placeholder, value, on
   const { t } = useTranslator();
   const counterId = useId();
   /** Null while the field follows what is stored. */
-  const [typed, setTyped] = useState(() => unsavedCode.get(id) ?? null);
+  const [typed, setTyped] = useState(() => useUnsavedCode.getState()[id] ?? null);
   const [isSaving, setIsSaving] = useState(false);
   // During a save `value` is only a promise: the core may still refuse it.
   if (typed === value && !isSaving) setTyped(null);
 
-  useEffect(() => {
-    if (typed === null) unsavedCode.delete(id);
-    else unsavedCode.set(id, typed);
-  }, [id, typed]);
+  useEffect(() => useUnsavedCode.setState({ [id]: typed }), [id, typed]);
 
   const code = typed ?? value;
   const isDirty = code !== value;

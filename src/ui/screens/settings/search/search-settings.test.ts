@@ -22,10 +22,19 @@ const best: Array<[lang: 'id' | 'en', query: string, id: string | undefined]> = 
   ['en', 'workspace', 'workspaces'], // the section itself before what lies in it
   ['en', 'hárdware-accèleration', 'general.hardwareAcceleration'],
   ['en', 'mic', 'calls.devices'],
+  ['en', 'default proxy', 'network.default'],
   ['id', 'keluar', 'account.signOut'],
   ['en', 'dark xylophone', undefined],
   ['en', ' “…” ', undefined],
 ];
+test('what people call it finds every setting', () => {
+  const unnamed = sections.flatMap(({ search }) => search.filter(({ keywords = [] }) => keywords.length < 2));
+  assert.deepEqual(
+    unnamed.map(({ id }) => id),
+    [],
+  );
+});
+
 for (const [lang, query, id] of best) {
   test(`${lang}: ${query}`, () => assert.equal(find(lang, query)[0], id));
 }

@@ -60,7 +60,7 @@ export function SignInCard({ errorCode }: { errorCode: string | undefined }) {
 
 function ErrorCard({ code }: { code: GateErrorCode }) {
   const { t } = useAccountTranslator();
-  const server = useAppStore((state) => state.appInfo.portalHost ?? '');
+  const server = useAppStore((state) => state.appInfo.accountHost ?? '');
   const isOwnServer = code === 'offline' && server.startsWith('127.0.0.1:');
   const Icon = code === 'offline' ? WifiOff : code === 'account_deleted' ? UserX : CircleAlert;
   return (

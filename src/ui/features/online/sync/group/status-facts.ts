@@ -5,7 +5,7 @@ import { useAppStore } from '../../../../state/store/app-store';
 
 type Translate = (key: AppTextKey, params: { server: string }) => string;
 
-const server = () => useAppStore.getState().appInfo.portalHost ?? '';
+const server = () => useAppStore.getState().appInfo.hubHost ?? '';
 
 const SYNC_PAUSE_CODES = ['account_inactive', 'account_required'] as const;
 const SYNC_ACCOUNT_ISSUE_CODES = [...SYNC_PAUSE_CODES, 'device_auth'] as const;

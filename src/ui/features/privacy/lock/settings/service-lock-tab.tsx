@@ -146,13 +146,21 @@ export const serviceLockTab: PrivacyTab = {
       description: 'lock.settings.servicesBody',
       keywords: ['kunci layanan', 'service lock'],
     },
-    { id: 'privacy.serviceRelock', title: 'lock.settings.relock' },
+    {
+      id: 'privacy.serviceRelock',
+      title: 'lock.settings.relock',
+      keywords: ['kunci lagi', 'relock', 'otomatis', 'automatic', 'menit', 'minutes'],
+    },
     {
       id: 'privacy.unlockActive',
       title: 'lock.settings.unlockActive',
       description: 'lock.settings.unlockActiveBody',
       keywords: ['buka sekali', 'unlock once', 'sekaligus', 'layanan'],
     },
-    { id: 'privacy.serviceNotifications', title: 'lock.settings.notifications' },
+    {
+      id: 'privacy.serviceNotifications',
+      title: 'lock.settings.notifications',
+      keywords: ['notifikasi', 'notifications', 'sembunyikan', 'hide', 'bisukan', 'mute'],
+    },
   ],
 };

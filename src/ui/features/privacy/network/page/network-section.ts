@@ -19,14 +19,25 @@ export const networkSection: SectionScreen = {
       info: ['network.killSwitch', 'network.keyring.info'],
       keywords: ['proxy', 'vpn', 'socks', 'socks5', 'http', 'ip', 'jaringan', 'network'],
     },
-    { id: 'network.default', title: 'network.defaultTitle', description: 'network.defaultBody' },
+    {
+      id: 'network.default',
+      title: 'network.defaultTitle',
+      description: 'network.defaultBody',
+      keywords: ['proxy bawaan', 'default proxy', 'vpn bawaan', 'default vpn', 'semua layanan', 'all services'],
+    },
     {
       id: 'network.profiles',
       title: 'network.listTitle',
       description: 'network.emptyBody',
       info: ['network.listInfo', 'network.dnsNote'],
+      keywords: ['daftar', 'list', 'ubah', 'edit', 'hapus', 'remove', 'uji', 'test'],
     },
     { id: 'network.add', title: 'network.add', keywords: ['proxy', 'vpn'] },
-    { id: 'network.wireguard', title: 'network.importWireguard', description: 'network.editor.wireguardBody' },
+    {
+      id: 'network.wireguard',
+      title: 'network.importWireguard',
+      description: 'network.editor.wireguardBody',
+      keywords: ['vpn', 'conf', 'konfigurasi', 'configuration', 'terowongan', 'tunnel'],
+    },
   ],
 };
