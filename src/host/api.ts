@@ -515,6 +515,11 @@ export type Page = {
   mayRedirect: Vetoes<{ address: string; isMainFrame: boolean }>;
   /** True lets the page keep itself from being unloaded. Safe: no. */
   mayStay: Ask<void, boolean>;
+  /**
+   * It goes elsewhere by itself, or back or forward, although it objects to that: it may have unsaved work. It waits for
+   * the answer. Safe: yes. Where a service worker answers for the next page, nobody is asked.
+   */
+  mayLeave: Ask<void, boolean | Promise<boolean>>;
   /** Replaces the earlier rules. */
   setKeyRules(rules: readonly KeyRule[]): void;
   onKeyPressed: Listen<KeyPress>;

@@ -423,6 +423,27 @@ test('a page that the person has used may object to its end, when the core allow
   close();
 });
 
+test('a page that would rather stay leaves by itself only when the core allows that', async () => {
+  const { page, close } = await open('/stay');
+  const answers: Array<(mayLeave: boolean) => void> = [];
+  page.mayLeave(() => new Promise((resolve) => answers.push(resolve)));
+  await click(page, 50, 50);
+  const leave = () => evaluate(page, `void setTimeout(() => { location = '/next' })`);
+  await leave();
+  await until(() => answers.length === 1, 'the question');
+  answers[0]?.(false);
+  await until(() => !page.isLoadingMainFrame, 'its answer');
+  assert.equal(await evaluate(page, 'document.title'), 'stay');
+  await leave();
+  await until(() => answers.length === 2, 'the second question');
+  answers[1]?.(true);
+  await until(() => page.url === `${desk.sites.first}/next`, 'the next page');
+  await leave(); // this one has nothing against it
+  await page.load(`${desk.sites.first}/stay`);
+  assert.equal(answers.length, 2);
+  close();
+});
+
 test.runIf(hasProgram('openbox') && hasProgram('xdotool'))(
   'the window follows the commands, and tells what the desktop did with it',
   async () => {

@@ -123,6 +123,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
   };
   const mayOpenWindow = createQuestion<OpenWindowQuestion, OpenWindowAnswer>({ isAllowed: false }, report);
   const mayStay = createQuestion<void, boolean>(false, report);
+  const mayLeave = createQuestion<void, boolean | Promise<boolean>>(true, report);
   const mayNavigate = createVetoes<NavigationQuestion>(report);
   const mayRedirect = createVetoes<{ address: string; isMainFrame: boolean }>(report);
 
@@ -402,6 +403,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     mayNavigate: mayNavigate.ask,
     mayRedirect: mayRedirect.ask,
     mayStay: mayStay.ask,
+    mayLeave: mayLeave.ask,
     setKeyRules(rules) {
       keyRules = rules;
     },
@@ -485,6 +487,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
           ...how,
         };
         if (!mayNavigate.isAllowed(question) || !isWeb) return false;
+        if (state.isObjecting && !(await mayLeave.putSlowly())) return false;
         await go(url, 'push', { isAnnounced: true }).catch(() => {});
         return true;
       },

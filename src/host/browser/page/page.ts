@@ -493,6 +493,7 @@ export function createPage({ common, ...deps }: PageDeps) {
     mayNavigate: navigation.mayNavigate.ask,
     mayRedirect: navigation.mayRedirect.ask,
     mayStay: mayStay.ask,
+    mayLeave: navigation.mayLeave.ask,
     setKeyRules: keys.setRules,
     onKeyPressed: keys.onPressed,
     onNavigationStarted: navigation.events.started.listen,

@@ -223,6 +223,7 @@ export function createViewManager(application: ViewManagerDeps) {
     pageOf,
     find: find.find,
     stopFind: find.stopFind,
+    mayLeave: views.leaveQuestion.mayLeave,
     deliverNotificationClick: clicks.deliverNotificationClick,
 
     // Gates.

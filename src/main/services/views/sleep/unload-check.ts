@@ -20,15 +20,21 @@ const BEFOREUNLOAD_PROBE_SCRIPT = `(() => {
   }
 })()`;
 
-/** Fails when the page itself cannot be asked; a frame that cannot be asked does not object. */
-export async function objectsToClose({ mainFrame }: Page): Promise<boolean> {
+async function askFrames({ mainFrame }: Page, question: string): Promise<boolean> {
   if (!mainFrame) throw new Error('halaman tidak punya dokumen');
   const answers = await Promise.all([
-    mainFrame.run(BEFOREUNLOAD_PROBE_SCRIPT),
-    ...mainFrame.framesBelow.map((frame) => frame.run(BEFOREUNLOAD_PROBE_SCRIPT).catch(() => false)),
+    mainFrame.run(question),
+    ...mainFrame.framesBelow.map((frame) => frame.run(question).catch(() => false)),
   ]);
   return answers.includes(true);
 }
+
+/** Fails when the page itself cannot be asked; a frame that cannot be asked does not object. */
+export const objectsToClose = (page: Page) => askFrames(page, BEFOREUNLOAD_PROBE_SCRIPT);
+
+/** Before the person leaves it. As in a browser, a page has no say that nobody has touched. */
+export const wouldRatherStay = (page: Page) =>
+  askFrames(page, `navigator.userActivation.hasBeenActive && ${BEFOREUNLOAD_PROBE_SCRIPT}`);
 
 export type UnloadCheckDeps = { application: Pick<ViewsDeps, 'timers'>; stage: Stage };
 
