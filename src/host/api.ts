@@ -465,6 +465,8 @@ export type Page = {
   close(options?: { askPage?: boolean }): void;
   /** `onProcessGone` follows; the page object stays usable. */
   endProcess(options?: { withFrames?: boolean }): void;
+  /** Text stands in a field into which somebody has typed, also in a frame. It goes with the page. */
+  holdsTypedText(): Promise<boolean>;
   focus(): void;
   /** Settles once the person's keys really arrive in the page, or at the latest after a moment. */
   whenFocused(): Promise<void>;

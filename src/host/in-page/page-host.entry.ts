@@ -23,8 +23,8 @@ export function start(options: PageHostOptions) {
     isTopFrame,
     isOwnPage: options.isOwnPage,
   });
-  const { setKeyRules: keyRules, selectWord, keepCursor, returnCursor } = observer;
-  takeDuties({ keyRules, selectWord, keepCursor, returnCursor });
+  const { setKeyRules: keyRules, selectWord, keepCursor, returnCursor, holdsTypedText } = observer;
+  takeDuties({ keyRules, selectWord, keepCursor, returnCursor, holdsTypedText });
   /** Cancels the question for yes. */
   const answer = (question: string, decide: (asked: Event) => unknown) =>
     performance.addEventListener(options.receiver + question, (asked) => {

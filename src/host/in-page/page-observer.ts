@@ -1,10 +1,12 @@
 // Tells the host what happens in a document: input, keys of the application, title, icons, fullscreen, context menu.
 // The page is not disturbed, but it never gets the keys that belong to the application, nor those of the browser.
 import { type ClickedWord, findClickedWord, NO_WORD } from './clicked-word';
+import { hasText, isEditable, isTextField } from './fields';
 import { listModifiers, nameCommand, resolveKey } from './key-rules';
 import { createLastingListeners, type Events, type Listen } from './lasting-listeners';
 import { holdNewWindows, type NewWindowsDeps } from './new-windows';
 import type { ContextMenuFact, Observation, WireKeyRule } from './page-wire';
+import { followTypedText } from './typed-text';
 
 export type ObserverDeps = {
   tell: (seen: Observation) => void;
@@ -42,6 +44,7 @@ export function observePage({ tell, mayLoadWindow, isTopFrame, isOwnPage }: Obse
     selectWord: () => contextMenu.clicked.select(),
     keepCursor: cursor.keep,
     returnCursor: cursor.bring,
+    holdsTypedText: followTypedText(listen),
   };
 }
 
@@ -183,10 +186,6 @@ function observeDrafts(listen: Listen, tell: ObserverDeps['tell']) {
   listen('mouseover', tellOfDraft, { capture: true, passive: true });
 }
 
-const isTextField = (field: HTMLElement | undefined): field is HTMLInputElement | HTMLTextAreaElement =>
-  field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
-const hasText = (field: HTMLElement | undefined) => Boolean(isTextField(field) ? field.value : field?.textContent);
-
 function readContextMenu(event: MouseEvent, field: HTMLElement | undefined): Omit<ContextMenuFact, 'word'> {
   const path = event.composedPath().filter((target): target is Element => target instanceof Element);
   const target = path[0];
@@ -207,14 +206,6 @@ function readContextMenu(event: MouseEvent, field: HTMLElement | undefined): Omi
     isEditable: field !== undefined,
     hasText: hasText(field),
   };
-}
-
-const TEXT_INPUTS = /^(?:text|search|url|tel|email|password|number)$/;
-
-function isEditable(element: EventTarget): element is HTMLElement {
-  if (element instanceof HTMLInputElement) return TEXT_INPUTS.test(element.type) && !element.readOnly;
-  if (element instanceof HTMLTextAreaElement) return !element.readOnly;
-  return element instanceof HTMLElement && element.isContentEditable;
 }
 
 /** A link to a mail or phone program would replace the page by an error: there is nobody here to take it. */

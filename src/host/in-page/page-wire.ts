@@ -16,7 +16,9 @@ export type HostToPage =
   /** The page may not notice that the focus goes elsewhere. */
   | ['keepCursor']
   /** To the field that had it when the person left the page. */
-  | ['returnCursor'];
+  | ['returnCursor']
+  /** In a field into which somebody has typed. */
+  | ['holdsTypedText'];
 
 /** The host's own question after a call of `window.open`. */
 export const WINDOW_QUESTION = 'host:isWindowRefused';

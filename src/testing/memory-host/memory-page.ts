@@ -62,6 +62,7 @@ export type MemoryPage = Page & {
     setFullscreen(on: boolean): void;
     /** Whether the page's own handlers want to keep it open. */
     setObjecting(on: boolean): void;
+    setTypedText(on: boolean): void;
     setPicture(picture: () => Image | Promise<Image>): void;
     contextMenu(facts: Partial<ContextMenuFacts>): void;
     findResult(result: FindResult): void;
@@ -148,6 +149,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     hasTools: false,
     isDebugged: false,
     isObjecting: false,
+    hasTypedText: false,
     url: '',
     title: '',
     userAgent: '',
@@ -359,6 +361,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     endProcess() {
       page.drive.crash('killed');
     },
+    holdsTypedText: async () => state.hasTypedText,
     focus() {
       if (state.isDestroyed || deps.hasFocus(page)) return;
       deps.takeFocus(page);
@@ -568,6 +571,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
         events.audibleChanged.emit({ isAudible });
       },
       setObjecting: (isObjecting) => change({ isObjecting }),
+      setTypedText: (hasTypedText) => change({ hasTypedText }),
       setFullscreen: (on) => (on ? events.fullscreenEntered : events.fullscreenLeft).emit(),
       setPicture(next) {
         picture = next;

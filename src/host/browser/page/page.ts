@@ -445,6 +445,7 @@ export function createPage({ common, ...deps }: PageDeps) {
     endProcess() {
       main.whenReady((target) => void processIds.end(target).catch(report));
     },
+    holdsTypedText: messages.holdsTypedText,
     focus: focus.bring,
     whenFocused: focus.whenArrived,
     setMuted: element.setMuted,
