@@ -120,8 +120,10 @@ test('typing, keys of the application and search work in a view', async () => {
     await click(page, 20, 10); // one that comes before the first frame hits nothing
     return page.isFocused && (await evaluate(page, 'document.activeElement === field'));
   }, 'the focus');
+  assert.equal(await page.holdsTypedText(), false); // nobody has typed what stands there
   await page.insertText('c');
   assert.equal(await evaluate(page, 'field.value'), 'abc');
+  assert.equal(await page.holdsTypedText(), true);
 
   const pressed: KeyPress[] = [];
   page.onKeyPressed((press) => pressed.push(press));

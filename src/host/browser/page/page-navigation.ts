@@ -240,7 +240,8 @@ export function createPageNavigation(deps: PageNavigationDeps) {
       target.on('Page.frameStartedNavigating', (started) => {
         const { frameId, navigationType } = started;
         const isSameDocument = SAME_DOCUMENT.test(navigationType);
-        movedInHistory = navigationType === 'historyDifferentDocument' ? frameId : null;
+        if (navigationType === 'historyDifferentDocument') movedInHistory = frameId;
+        else if (movedInHistory === frameId) movedInHistory = null;
         const wish = askedByPage.get(frameId);
         askedByPage.delete(frameId);
         if (wish && !isSameDocument) questionable.set(frameId, wish);

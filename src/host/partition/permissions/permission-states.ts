@@ -30,7 +30,7 @@ export function createPermissionStates(isGranted: (question: StateQuestion) => b
       apply: (call, self, words) => apply(then, apply(call, self, words), [(status) => {
         const name = words[0].name;
         // To the browser no embedded page shares a screen. The host has its own way, and asks each time.
-        if (name === 'display-capture' && top === self)
+        if (name === 'display-capture' && top === window)
           defineProperty(status, 'state', { __proto__: null, value: 'prompt', configurable: true });
         if (status.state !== 'prompt' || (name !== 'microphone' && name !== 'camera')) return status;
         return apply(then, ask(name), [(isGranted) => {

@@ -3,7 +3,7 @@
 import { t } from '../../../base/texts/texts';
 import { withTimeLimit } from '../../../base/timing/time-limit';
 import { showGatedDialog } from '../../permissions/gated-dialog';
-import { isPainted } from '../life/page-load';
+import { isHung, isPainted } from '../life/page-load';
 import { serviceNameOf } from '../service-name';
 import { isWorkedIn, type LeaseUse, type RemoteUse } from '../service-use';
 import type { ViewEntry } from '../service-view';
@@ -70,10 +70,12 @@ export function createLeaveQuestion({ application, stage, leases, remote }: Leav
     /** Before the person's own command takes the page away. */
     async mayLeave(id: string): Promise<boolean> {
       const view = livingView(stage, id);
-      if (!view || !isPainted(view.load) || view.page.isCrashed || isOutOfSight(view)) return true;
+      if (!view || !isPainted(view.load) || isHung(view.load) || isOutOfSight(view)) return true;
       const answer = wouldRatherStay(view.page).catch(() => false);
       return !(await withTimeLimit(timers, ANSWER_LIMIT_MS, answer, () => false)) || ask(view);
     },
+    /** The person goes back or forward. Whether that leaves the page, only the browser knows: it asks below. */
+    expectMove: (view: ViewEntry) => void refusedAt.delete(view),
     /** The page itself wants to go, and objects to it at once: with a link that the person has clicked, or by a script. */
     mayGo(view: ViewEntry): boolean | Promise<boolean> {
       if (stage.activeId !== view.id || isOutOfSight(view) || isWorkedIn(view, { leases, remote })) return true;

@@ -217,6 +217,7 @@ export function createViewManager(application: ViewManagerDeps) {
       watchdog,
       zoom,
       pages,
+      leaveQuestion: views.leaveQuestion,
     }),
     showPanel: teamPanel.show,
     onPanelDetached: teamPanel.onDetached,
