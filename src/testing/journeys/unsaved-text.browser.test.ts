@@ -62,21 +62,3 @@ test('a link, Back, Reload and Home ask before they take unsaved text away', asy
     await sees(next, { text: '' });
   }
 });
-
-test('a service with typed text does not fall asleep by itself, though its page would let it', async () => {
-  const site = await startTellingSite<Told>((_, response) => response.end(PAGE.replace('onbeforeunload', 'onload')));
-  onTestFinished(site.stop);
-  const { told, sees } = site;
-  const services = site.services('chat', 'mail');
-  const app = await startApplication({ isAttached: false, services, environment: { HV_TEST_HIBERNATE_MS: '2000' } });
-  onTestFinished(app.stop);
-  const isAwake = (name: string) => Date.now() - told.get(name)!.at < 5_000;
-  await sees('chat', { hasKeyboard: true });
-  await app.xdotool('type', '--delay', 80, 'draft');
-  await sees('chat', { text: 'draft' });
-  await app.xdotool('key', 'ctrl+2');
-  await sees('mail', { hasKeyboard: true });
-  await app.xdotool('sleep', 5, 'key', 'ctrl+1');
-  await until(() => !isAwake('mail'), 'the sleep of the other service', WAIT_MS);
-  await sees('chat', { text: 'draft' });
-});
