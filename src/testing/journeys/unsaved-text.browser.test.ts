@@ -6,7 +6,7 @@ import { until } from '../desk/private-desktop';
 import { startTellingSite, telling } from '../desk/telling-site';
 
 const PAGE = `<!doctype html><title>Chat</title><body style="margin:0">
-<textarea id="field" autofocus style="display:block;width:600px;height:300px"></textarea>
+<textarea id="field" autofocus autocomplete="off" style="display:block;width:600px;height:300px"></textarea>
 <a href="/next" style="display:block;width:600px;height:300px;background:#eee">Next</a><script>
   ${telling('{ text: field.value, hasKeyboard: field.matches(":focus") }')}
   onbeforeunload = (event) => field.value && event.preventDefault();
