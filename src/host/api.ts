@@ -471,6 +471,8 @@ export type Page = {
   close(options?: { askPage?: boolean }): void;
   /** `onProcessGone` follows; the page object stays usable. */
   endProcess(options?: { withFrames?: boolean }): void;
+  /** Text stands in a field into which somebody has typed, also in a frame. It goes with the page. */
+  holdsTypedText(): Promise<boolean>;
   focus(): void;
   /** Settles once the person's keys really arrive in the page, or at the latest after a moment. */
   whenFocused(): Promise<void>;
@@ -521,6 +523,11 @@ export type Page = {
   mayRedirect: Vetoes<{ address: string; isMainFrame: boolean }>;
   /** True lets the page keep itself from being unloaded. Safe: no. */
   mayStay: Ask<void, boolean>;
+  /**
+   * It goes elsewhere by itself, or back or forward, although it objects to that: it may have unsaved work. It waits for
+   * the answer. Safe: yes. Where a service worker answers for the next page, nobody is asked.
+   */
+  mayLeave: Ask<void, boolean | Promise<boolean>>;
   /** Replaces the earlier rules. */
   setKeyRules(rules: readonly KeyRule[]): void;
   onKeyPressed: Listen<KeyPress>;

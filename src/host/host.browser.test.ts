@@ -120,8 +120,10 @@ test('typing, keys of the application and search work in a view', async () => {
     await click(page, 20, 10); // one that comes before the first frame hits nothing
     return page.isFocused && (await evaluate(page, 'document.activeElement === field'));
   }, 'the focus');
+  assert.equal(await page.holdsTypedText(), false); // nobody has typed what stands there
   await page.insertText('c');
   assert.equal(await evaluate(page, 'field.value'), 'abc');
+  assert.equal(await page.holdsTypedText(), true);
 
   const pressed: KeyPress[] = [];
   page.onKeyPressed((press) => pressed.push(press));
@@ -420,6 +422,27 @@ test('a page that the person has used may object to its end, when the core allow
   page.mayStay(null);
   page.close({ askPage: true });
   await until(() => page.isDestroyed, 'its end');
+  close();
+});
+
+test('a page that would rather stay leaves by itself only when the core allows that', async () => {
+  const { page, close } = await open('/stay');
+  const answers: Array<(mayLeave: boolean) => void> = [];
+  page.mayLeave(() => new Promise((resolve) => answers.push(resolve)));
+  await click(page, 50, 50);
+  const leave = () => evaluate(page, `void setTimeout(() => { location = '/next' })`);
+  await leave();
+  await until(() => answers.length === 1, 'the question');
+  answers[0]?.(false);
+  await until(() => !page.isLoadingMainFrame, 'its answer');
+  assert.equal(await evaluate(page, 'document.title'), 'stay');
+  await leave();
+  await until(() => answers.length === 2, 'the second question');
+  answers[1]?.(true);
+  await until(() => page.url === `${desk.sites.first}/next`, 'the next page');
+  await leave(); // this one has nothing against it
+  await page.load(`${desk.sites.first}/stay`);
+  assert.equal(answers.length, 2);
   close();
 });
 

@@ -10,6 +10,7 @@ type Duties = {
   selectWord(): boolean;
   keepCursor(): boolean;
   returnCursor(): void;
+  holdsTypedText(): boolean;
 };
 
 export function createPageChannel({ binding, receiver, secret }: PageHostOptions) {

@@ -62,6 +62,7 @@ export type MemoryPage = Page & {
     setFullscreen(on: boolean): void;
     /** Whether the page's own handlers want to keep it open. */
     setObjecting(on: boolean): void;
+    setTypedText(on: boolean): void;
     setPicture(picture: () => Image | Promise<Image>): void;
     contextMenu(facts: Partial<ContextMenuFacts>): void;
     findResult(result: FindResult): void;
@@ -123,6 +124,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
   };
   const mayOpenWindow = createQuestion<OpenWindowQuestion, OpenWindowAnswer>({ isAllowed: false }, report);
   const mayStay = createQuestion<void, boolean>(false, report);
+  const mayLeave = createQuestion<void, boolean | Promise<boolean>>(true, report);
   const mayNavigate = createVetoes<NavigationQuestion>(report);
   const mayRedirect = createVetoes<{ address: string; isMainFrame: boolean }>(report);
 
@@ -147,6 +149,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     hasTools: false,
     isDebugged: false,
     isObjecting: false,
+    hasTypedText: false,
     url: '',
     title: '',
     userAgent: '',
@@ -358,6 +361,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     endProcess() {
       page.drive.crash('killed');
     },
+    holdsTypedText: async () => state.hasTypedText,
     focus() {
       if (state.isDestroyed || deps.hasFocus(page)) return;
       deps.takeFocus(page);
@@ -402,6 +406,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     mayNavigate: mayNavigate.ask,
     mayRedirect: mayRedirect.ask,
     mayStay: mayStay.ask,
+    mayLeave: mayLeave.ask,
     setKeyRules(rules) {
       keyRules = rules;
     },
@@ -485,6 +490,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
           ...how,
         };
         if (!mayNavigate.isAllowed(question) || !isWeb) return false;
+        if (state.isObjecting && !(await mayLeave.putSlowly())) return false;
         await go(url, 'push', { isAnnounced: true }).catch(() => {});
         return true;
       },
@@ -565,6 +571,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
         events.audibleChanged.emit({ isAudible });
       },
       setObjecting: (isObjecting) => change({ isObjecting }),
+      setTypedText: (hasTypedText) => change({ hasTypedText }),
       setFullscreen: (on) => (on ? events.fullscreenEntered : events.fullscreenLeft).emit(),
       setPicture(next) {
         picture = next;

@@ -217,6 +217,11 @@ export function createPageMessages(deps: PageMessagesDeps) {
     selectWord: async (frameId: string) => (await deliver(frameId, [['selectWord']]))?.result.value === true,
     /** False: it is not there any more. */
     keepCursor: async (frameId: string) => (await deliver(frameId, [['keepCursor']]))?.result.value === true,
+    async holdsTypedText() {
+      const answers = frames.listIds().map((frameId) => deliver(frameId, [['holdsTypedText']]));
+      const isHeld = await Promise.all(answers.map((answer) => answer?.catch(() => null))); // a frame may have gone
+      return isHeld.some((answer) => answer?.result.value === true);
+    },
     returnCursor: (frameId: string) => deliver(frameId, [['returnCursor']]),
     onMessage(name: string, listener: (message: PageMessage) => void): Unsubscribe {
       const entry = { call: listener };

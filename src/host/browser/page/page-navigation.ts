@@ -1,7 +1,7 @@
 // Where a page is and where it goes. Events and questions keep the order that api.ts promises: a start, the questions,
 // the commit, the document, the end.
 import type { Frame, NavigationQuestion } from '../../api';
-import { createEventSource, createVetoes, type ReportError } from '../../events';
+import { createEventSource, createQuestion, createVetoes, type ReportError } from '../../events';
 import type { ProtocolTarget } from '../protocol/protocol';
 import type { SerialQueue } from '../protocol/serial-queue';
 import { toBrowserAddress, toCoreAddress } from '../shell/page-addresses';
@@ -56,6 +56,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
   };
   const mayNavigate = createVetoes<NavigationQuestion>(report);
   const mayRedirect = createVetoes<{ address: string; isMainFrame: boolean }>(report);
+  const mayLeave = createQuestion<void, boolean | Promise<boolean>>(true, report);
 
   let url = '';
   let isLoading = false;
@@ -69,6 +70,8 @@ export function createPageNavigation(deps: PageNavigationDeps) {
   let isFinishTold = false;
   let latestAddress = '';
   let load: Load | null = null;
+  let movedInHistory: string | null = null; // the frame that goes back or forward, for the person or by itself
+  let objector: string | null = null; // the frame that would rather stay; the browser overrules it
   let opening: PopupOpening | null = null; // until a new popup tells what its page wants
   const askedByPage = new Map<string, Wish>(); // by frame
   const questionable = new Map<string, Wish>(); // the same for the navigation that has begun
@@ -90,6 +93,14 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     }
     if (!opening || !isMain(frameId) || isSameDocument(opening.address, address)) return null;
     return { initiator: frame?.url ? frame : opening.opener, by: 'link' };
+  }
+
+  /** Whether a frame that is about to go would rather stay, or one inside it. */
+  function takeObjection(frameId: string): boolean {
+    let frame = objector === null ? null : frames.find(objector);
+    while (frame && frame.nodeId !== frameId) frame = frame.parent;
+    if (frame) objector = null;
+    return frame !== null;
   }
 
   function endLoad(failure?: LoadFailure) {
@@ -149,6 +160,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     isErrorPage = frame.url.startsWith(ERROR_PAGE);
     if (isErrorPage) return fail(frame.unreachableUrl ?? latestAddress);
     isFirstDocument = false;
+    objector = null;
     isReadyTold = false;
     isFinishTold = false;
     const address = frame.url + (frame.urlFragment ?? '');
@@ -199,6 +211,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     events,
     mayNavigate,
     mayRedirect,
+    mayLeave,
     get url() {
       return url;
     },
@@ -227,6 +240,8 @@ export function createPageNavigation(deps: PageNavigationDeps) {
       target.on('Page.frameStartedNavigating', (started) => {
         const { frameId, navigationType } = started;
         const isSameDocument = SAME_DOCUMENT.test(navigationType);
+        if (navigationType === 'historyDifferentDocument') movedInHistory = frameId;
+        else if (movedInHistory === frameId) movedInHistory = null;
         const wish = askedByPage.get(frameId);
         askedByPage.delete(frameId);
         if (wish && !isSameDocument) questionable.set(frameId, wish);
@@ -256,6 +271,9 @@ export function createPageNavigation(deps: PageNavigationDeps) {
           events.inPage.emit({ url: toCoreAddress(address, schemes), isMainFrame: isMain(frameId) });
         }),
       );
+      target.on('Page.javascriptDialogOpening', ({ type, frameId }) => {
+        if (type === 'beforeunload') queue.push(() => void (objector = frameId));
+      });
       if (!isMain(target.id)) return;
       target.on('Page.domContentEventFired', () => {
         if (url === '') queue.push(() => catchUp(target));
@@ -299,8 +317,10 @@ export function createPageNavigation(deps: PageNavigationDeps) {
         queue.push(() => {
           const isMainFrame = isMain(frameId);
           if (isRedirect) return resolve(mayRedirect.isAllowed({ address, isMainFrame }));
+          const objects = takeObjection(frameId);
           const asked = takeInitiator(frameId, address);
-          return resolve(asked === null || mayNavigate.isAllowed({ address, isMainFrame, isPosted, ...asked }));
+          if (asked && !mayNavigate.isAllowed({ address, isMainFrame, isPosted, ...asked })) return resolve(false);
+          return resolve(!objects || !(asked || movedInHistory === frameId) || mayLeave.putSlowly());
         });
       });
     },

@@ -1,5 +1,5 @@
-// What a page reads of its permission for the microphone and the camera. The browser itself only knows that it asks the
-// application each time, so a site would believe that it must ask the person at each visit.
+// What a page reads of its permissions for the microphone, the camera and the screen. The browser itself only knows that
+// it asks the application each time, so a site would believe that it must ask the person at each visit.
 import { randomBytes } from 'node:crypto';
 import type { Page } from '../../api';
 import type { MediaKind } from '../../browser/media/media-rights';
@@ -29,6 +29,9 @@ export function createPermissionStates(isGranted: (question: StateQuestion) => b
       __proto__: null,
       apply: (call, self, words) => apply(then, apply(call, self, words), [(status) => {
         const name = words[0].name;
+        // To the browser no embedded page shares a screen. The host has its own way, and asks each time.
+        if (name === 'display-capture' && top === window)
+          defineProperty(status, 'state', { __proto__: null, value: 'prompt', configurable: true });
         if (status.state !== 'prompt' || (name !== 'microphone' && name !== 'camera')) return status;
         return apply(then, ask(name), [(isGranted) => {
           if (isGranted) defineProperty(status, 'state', { __proto__: null, value: 'granted', configurable: true });

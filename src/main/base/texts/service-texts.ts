@@ -53,6 +53,14 @@ export const serviceTexts = {
   'popup.close': { id: 'Tutup', en: 'Close' },
   'popup.keepOpen': { id: 'Biarkan terbuka', en: 'Keep open' },
 
+  'leave.question': { id: 'Tinggalkan halaman {name}?', en: 'Leave the page of {name}?' },
+  'leave.detail': {
+    id: 'Perubahan yang Anda buat mungkin belum tersimpan.',
+    en: 'Changes you made may not be saved.',
+  },
+  'leave.leave': { id: 'Tinggalkan', en: 'Leave' },
+  'leave.stay': { id: 'Tetap di sini', en: 'Stay' },
+
   'perm.allow': { id: 'Izinkan', en: 'Allow' },
   'perm.deny': { id: 'Tolak', en: 'Deny' },
   'perm.title': { id: 'Permintaan izin', en: 'Permission request' },

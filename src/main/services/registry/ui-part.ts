@@ -46,6 +46,7 @@ export type ServicesUiPartDeps = {
     | 'goForward'
     | 'goHome'
     | 'sleep'
+    | 'mayLeave'
     | 'pageOf'
     | 'openDevTools'
     | 'clearData'
@@ -88,6 +89,11 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
     quietLog.debug(`${channel}:${id}`, 'aksi navigasi layanan terkunci diabaikan', { id, channel });
     return true;
   }
+
+  /** What takes a page away waits for the person's word where the page has unsaved work. */
+  const leaving = (leave: (id: string) => unknown) => async (id: string) => {
+    if (await views.mayLeave(id)) await leave(id);
+  };
 
   /** The handlers hear nothing of what a locked service ignores or refuses. */
   function heedLocks(requests: RequestsOf<'services'>): RequestsOf<'services'> {
@@ -175,18 +181,18 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
           if (id !== null) requireInstance(id);
           views.activate(id, options);
         },
-        'services:reload'(id) {
+        'services:reload': leaving((id) => {
           requireWakeable(id);
           deps.hooks.userRetry(id);
           views.reload(id);
-        },
+        }),
         'services:goBack': views.goBack,
         'services:goForward': views.goForward,
-        'services:goHome'(id) {
+        'services:goHome': leaving((id) => {
           requireWakeable(id);
           views.goHome(id);
-        },
-        'services:hibernate': (id) => views.sleep.hibernate(id),
+        }),
+        'services:hibernate': leaving((id) => views.sleep.hibernate(id)),
         'services:wake'(id) {
           requireInstance(id);
           requireWakeable(id);
@@ -206,10 +212,10 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
           const address = parsePlainWebAddress(views.pageOf(id)?.url);
           if (address) deps.openExternal(address.href, id);
         },
-        'services:openHeldBackHere'(id) {
+        'services:openHeldBackHere': leaving((id) => {
           const address = takeHeldBack(id);
           if (address) views.pageOf(id)?.load(address);
-        },
+        }),
         'services:openHeldBackExternal'(id) {
           const address = takeHeldBack(id);
           if (address) deps.openExternal(address, id);

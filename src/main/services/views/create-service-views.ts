@@ -5,6 +5,7 @@ import { createQuietLog } from '../../base/limits/quiet-log';
 import { createRateGate } from '../../base/limits/rate-gate';
 import { createCaptureFacts } from './capture/capture-facts';
 import { createCaptureRequests } from './capture/capture-requests';
+import { createLeaveQuestion } from './dialogs/leave-question';
 import { createPageDialogs } from './dialogs/page-dialogs';
 import { createNavState } from './events/nav-state';
 import { createNavigations } from './events/navigations';
@@ -68,6 +69,7 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
   const fullscreen = createHtmlFullscreen({ application, stage, remote });
   const pageGates = createPageGates({ application, stage });
   const dialogs = createPageDialogs({ application, stage });
+  const leaveQuestion = createLeaveQuestion({ application, stage, leases, remote });
   const find = createFindInPage({ application, stage, focus });
   const teamPanel = createTeamPanel({ application, stage, focus, fullscreen, find });
   stage.changed.on(() => {
@@ -165,6 +167,7 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
     quietLog,
     find,
     sleepAttempts,
+    leaveQuestion,
   });
 
   const openView = createViewOpening({
@@ -193,6 +196,7 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
     fullscreen,
     pageGates,
     dialogs,
+    leaveQuestion,
     find,
     waiters,
     pages,

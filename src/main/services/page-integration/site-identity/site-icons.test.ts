@@ -70,15 +70,17 @@ async function setup(files: Record<string, Answer> = {}, stored: Partial<Service
   const { page } = host.createView({ partition: session.partition });
   viewHook.onView?.({ instance: service, page } as PageHookContext);
   await page.load(`${site}/`);
+  const name = (...paths: string[]) =>
+    host.drive.page(page).setIcons(paths.map((path) => (path.startsWith('data:') ? path : site + path)));
   return {
     timers,
     asked,
     change,
     icon: () => service.iconDataUrl,
     stored: () => service,
+    name,
     async show(...paths: string[]) {
-      const addresses = paths.map((path) => (path.startsWith('data:') ? path : site + path));
-      if (paths.length > 0) host.drive.page(page).setIcons(addresses);
+      if (paths.length > 0) name(...paths);
       await timers.advanceAsync(1_500);
     },
   };
@@ -135,6 +137,13 @@ test('a picture that the page has drawn gives way to a file as soon as there is 
   await timers.advanceAsync(30_000);
   await show(drawn, '/a.png');
   assert.equal(icon(), dataUrl('png', small));
+});
+
+test('a number that the page paints into its icon does not become the icon', async () => {
+  const desk = await setup({ '/a.png': small });
+  desk.name('/a.png');
+  await desk.show(dataUrl('png', large));
+  assert.equal(desk.icon(), dataUrl('png', small));
 });
 
 test('a picture that the page has drawn gives way in a later run, too, and the one that the user chose never', async () => {

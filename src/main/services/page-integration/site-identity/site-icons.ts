@@ -87,7 +87,8 @@ export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers,
       icons = [];
     });
     page.onIconsChanged(({ addresses }) => {
-      icons = addresses;
+      // Later a page often paints its number of unread messages into the icon that it had.
+      if (icons.length === 0 || !addresses.every(isDrawn)) icons = addresses;
       lookSoon();
     });
     page.onDocumentReady(lookSoon); // many sites name no icon, but have one

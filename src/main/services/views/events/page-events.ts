@@ -1,6 +1,7 @@
 // Listens to the page of a service view for as long as the page lives, and hands each event to whoever deals with it.
 
 import type { QuietLog } from '../../../base/limits/quiet-log';
+import type { LeaveQuestion } from '../dialogs/leave-question';
 import type { PageDialogs } from '../dialogs/page-dialogs';
 import type { BackgroundThrottling } from '../focus/background-throttling';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
@@ -40,6 +41,7 @@ export type PageEventsDeps = {
   quietLog: QuietLog;
   find: Pick<FindInPage, 'received'>;
   sleepAttempts: Pick<SleepAttempts, 'documentCommitted' | 'pageObjects'>;
+  leaveQuestion: Pick<LeaveQuestion, 'mayGo'>;
 };
 
 export function createPageEvents(deps: PageEventsDeps) {
@@ -93,6 +95,7 @@ export function createPageEvents(deps: PageEventsDeps) {
       deps.popups.followView(view);
 
       page.mayStay(() => deps.sleepAttempts.pageObjects(view));
+      page.mayLeave(() => deps.leaveQuestion.mayGo(view));
       page.onCommitted(whileOpen(view, ({ url }) => committed(view, url)));
       page.onDocumentReady(whileOpen(view, () => documentReady(view)));
       page.onNavigatedInPage(

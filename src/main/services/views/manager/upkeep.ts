@@ -1,5 +1,6 @@
 // What the user does to a single service's page: load it again, go back, go home, zoom.
 import { errName } from '../../../../shared/base/error-name';
+import type { LeaveQuestion } from '../dialogs/leave-question';
 import { isHung } from '../life/page-load';
 import type { PageZoom } from '../life/page-zoom';
 import type { OpenView } from '../life/view-opening';
@@ -27,6 +28,7 @@ export type UpkeepDeps = {
   zoom: Pick<PageZoom, 'zoomBy'>;
   pages: Pick<RememberedPages, 'forgetAddress'>;
   openView: OpenView;
+  leaveQuestion: Pick<LeaveQuestion, 'expectMove'>;
 };
 
 export function createUpkeep(deps: UpkeepDeps) {
@@ -58,12 +60,16 @@ export function createUpkeep(deps: UpkeepDeps) {
       deps.openView(id);
     },
     goBack(id: string) {
-      const page = livingView(stage, id)?.page;
-      if (page?.canGoBack) page.goBack();
+      const view = livingView(stage, id);
+      if (!view?.page.canGoBack) return;
+      deps.leaveQuestion.expectMove(view);
+      view.page.goBack();
     },
     goForward(id: string) {
-      const page = livingView(stage, id)?.page;
-      if (page?.canGoForward) page.goForward();
+      const view = livingView(stage, id);
+      if (!view?.page.canGoForward) return;
+      deps.leaveQuestion.expectMove(view);
+      view.page.goForward();
     },
     goHome(id: string) {
       const service = registry.get(id);

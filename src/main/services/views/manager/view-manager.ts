@@ -217,12 +217,14 @@ export function createViewManager(application: ViewManagerDeps) {
       watchdog,
       zoom,
       pages,
+      leaveQuestion: views.leaveQuestion,
     }),
     showPanel: teamPanel.show,
     onPanelDetached: teamPanel.onDetached,
     pageOf,
     find: find.find,
     stopFind: find.stopFind,
+    mayLeave: views.leaveQuestion.mayLeave,
     deliverNotificationClick: clicks.deliverNotificationClick,
 
     // Gates.

@@ -244,6 +244,19 @@ test('the pointer wakes only services that fell asleep by themselves, and not ag
   expect(status('a')).toBe('hibernated');
 });
 
+test('typed text keeps its service awake, and an unattended restart away, until it is gone', async () => {
+  const tested = await setup();
+  const { manager, drive, status, timers } = tested;
+  drive('a').setTypedText(true);
+  await leaveAlone(tested);
+  expect([status('a'), await manager.anyPageHoldsUnload({ isUnattended: true })]).toEqual(['ready', true]);
+  expect(await manager.anyPageHoldsUnload()).toBe(false); // the person decides as in a browser
+  drive('a').setTypedText(false);
+  await timers.advanceAsync(10 * MINUTE); // it is left in peace for a while
+  await leaveAlone(tested);
+  expect(status('a')).toBe('hibernated');
+});
+
 test('closing the application asks every page whether it would object', async () => {
   const { manager, drive, timers, settle } = await setup();
   expect(await manager.anyPageHoldsUnload()).toBe(false);

@@ -12,7 +12,7 @@ import type { PageCapture } from '../sessions/page-capture';
 import type { RememberedPages } from '../sessions/remembered-pages';
 import { contentBlocked, isCurrent, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
-import { objectsToClose } from './unload-check';
+import { hasOpenWork } from './unload-check';
 
 const SLEEP_ATTEMPT_TIMEOUT_MS = 10_000;
 /** After a page objected or did not answer. */
@@ -167,7 +167,7 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
       closePage(view, attempt);
       return;
     }
-    const answer = await objectsToClose(page).catch((error: unknown) => {
+    const answer = await hasOpenWork(page).catch((error: unknown) => {
       log.debug('uji kering beforeunload gagal', { id, err: error });
       return 'failed' as const;
     });

@@ -20,15 +20,24 @@ const BEFOREUNLOAD_PROBE_SCRIPT = `(() => {
   }
 })()`;
 
-/** Fails when the page itself cannot be asked; a frame that cannot be asked does not object. */
-export async function objectsToClose({ mainFrame }: Page): Promise<boolean> {
+async function askFrames({ mainFrame }: Page, question: string): Promise<boolean> {
   if (!mainFrame) throw new Error('halaman tidak punya dokumen');
   const answers = await Promise.all([
-    mainFrame.run(BEFOREUNLOAD_PROBE_SCRIPT),
-    ...mainFrame.framesBelow.map((frame) => frame.run(BEFOREUNLOAD_PROBE_SCRIPT).catch(() => false)),
+    mainFrame.run(question),
+    ...mainFrame.framesBelow.map((frame) => frame.run(question).catch(() => false)),
   ]);
   return answers.includes(true);
 }
+
+/** Fails when the page itself cannot be asked; a frame that cannot be asked does not object. */
+export const objectsToClose = (page: Page) => askFrames(page, BEFOREUNLOAD_PROBE_SCRIPT);
+
+/** For an end that nobody has asked for: what was typed would go as well, though no page objects. */
+export const hasOpenWork = async (page: Page) => (await objectsToClose(page)) || page.holdsTypedText();
+
+/** Before the person leaves it. As in a browser, a page has no say that nobody has touched. */
+export const wouldRatherStay = (page: Page) =>
+  askFrames(page, `navigator.userActivation.hasBeenActive && ${BEFOREUNLOAD_PROBE_SCRIPT}`);
 
 export type UnloadCheckDeps = { application: Pick<ViewsDeps, 'timers'>; stage: Stage };
 
@@ -43,16 +52,20 @@ export function createUnloadCheck({ application, stage }: UnloadCheckDeps) {
   /** Nobody has done anything in it yet, and it could not answer. */
   const isFirstLoading = ({ load }: ViewEntry) => !load.everLoaded && isComing(load);
 
-  async function objects(view: ViewEntry, leftMs: number): Promise<boolean> {
+  async function objects(view: ViewEntry, leftMs: number, ask: typeof objectsToClose): Promise<boolean> {
     const { page, load } = view;
     if (page.isCrashed || load.step === 'failed' || isFirstLoading(view)) return false;
     if (leftMs <= 0) return true;
-    return withTimeLimit(timers, leftMs, objectsToClose(page), () => true).catch(() => true);
+    return withTimeLimit(timers, leftMs, ask(page), () => true).catch(() => true);
   }
 
   return {
-    /** Whether closing the application now could cost somebody their work. In doubt it could. */
-    async anyPageHoldsUnload(): Promise<boolean> {
+    /**
+     * Whether closing the application now could cost somebody their work. In doubt it could. `isUnattended`: nobody has
+     * asked for its end.
+     */
+    async anyPageHoldsUnload({ isUnattended = false } = {}): Promise<boolean> {
+      const ask = isUnattended ? hasOpenWork : objectsToClose;
       const live = [...stage.views.values()].filter(isLive);
       if (live.some(isBusy)) return true;
       const deadline = timers.monotonicMs() + UNLOAD_HOLD_BUDGET_MS;
@@ -60,7 +73,7 @@ export function createUnloadCheck({ application, stage }: UnloadCheckDeps) {
       for (const view of live) {
         if (!isLive(view)) continue;
         if (isBusy(view)) return true;
-        if (await objects(view, deadline - timers.monotonicMs())) {
+        if (await objects(view, deadline - timers.monotonicMs(), ask)) {
           lastObjector = view.id;
           return true;
         }

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { createTestManager } from '../../../../testing/fixtures/test-manager';
+import { testService } from '../../../../testing/fixtures/test-views';
+import { createMemoryHost } from '../../../../testing/memory-host/memory-host';
+
+const LEAVE = 0;
+const STAY = 1;
+const NEXT = 'https://chat.example/next';
+
+/** Service "a" is on screen, and has something that is not saved. `press` is the button; null leaves the box open. */
+async function setup() {
+  let press: number | null = STAY;
+  const host = createMemoryHost({ answerMessageBox: () => press });
+  const tested = createTestManager(host, { services: [testService('a'), testService('b')] });
+  await tested.open('b');
+  await tested.open('a');
+  for (const id of ['a', 'b']) {
+    tested.drive(id).answerCode(() => true);
+    tested.drive(id).setObjecting(true);
+  }
+  return {
+    ...tested,
+    boxes: () => host.drive.messageBoxes.length,
+    choose(button: number | null) {
+      press = button;
+    },
+  };
+}
+
+test('the person decides, once for each page, whether unsaved work is left', async () => {
+  const { manager, boxes, choose, drive, timers } = await setup();
+  expect(await manager.mayLeave('a')).toBe(false);
+  choose(LEAVE);
+  expect(await manager.mayLeave('a')).toBe(true);
+  expect(await manager.mayLeave('b')).toBe(true); // a command for a service behind it asks, too
+  expect(boxes()).toBe(3);
+  drive('a').answerCode(() => new Promise(() => {}));
+  const answer = manager.mayLeave('a');
+  await timers.advanceAsync(3_000); // it hangs, and Reload is to help
+  expect([await answer, boxes()]).toEqual([true, 3]);
+});
+
+test('a page that goes by itself asks only where somebody sees it, and not again and again', async () => {
+  const { drive, boxes, timers } = await setup();
+  const tries = async (id: string) => [await drive(id).navigate(NEXT), boxes()];
+  expect(await tries('b')).toEqual([true, 0]);
+  expect(await tries('a')).toEqual([false, 1]);
+  expect(await tries('a')).toEqual([false, 1]);
+  await timers.advanceAsync(1);
+  drive('a').input('mouseDown');
+  expect(await tries('a')).toEqual([false, 2]);
+});
+
+test('a lock takes the question away, and the work stays', async () => {
+  const { manager, choose, settle } = await setup();
+  choose(null);
+  const answer = manager.mayLeave('a');
+  await settle();
+  manager.setLocked(true);
+  expect(await answer).toBe(false);
+});

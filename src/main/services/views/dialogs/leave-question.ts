@@ -1,0 +1,87 @@
+// Asks the person before a page is left that would rather stay, as one with unsaved work does.
+
+import { t } from '../../../base/texts/texts';
+import { withTimeLimit } from '../../../base/timing/time-limit';
+import { showGatedDialog } from '../../permissions/gated-dialog';
+import { isHung, isPainted } from '../life/page-load';
+import { serviceNameOf } from '../service-name';
+import { isWorkedIn, type LeaseUse, type RemoteUse } from '../service-use';
+import type { ViewEntry } from '../service-view';
+import { wouldRatherStay } from '../sleep/unload-check';
+import { contentBlocked, isCurrent, liveWindow, livingView, type Stage, windowDrawn } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+
+/** A page that hangs has no say. */
+const ANSWER_LIMIT_MS = 3_000;
+const LEAVE = 0;
+const STAY = 1;
+
+export type LeaveQuestion = ReturnType<typeof createLeaveQuestion>;
+export type LeaveQuestionDeps = {
+  application: Pick<ViewsDeps, 'host' | 'registry' | 'getDefinition' | 'lang' | 'log' | 'now' | 'timers'>;
+  stage: Stage;
+  leases: LeaseUse;
+  remote: Pick<RemoteUse, 'isWatched' | 'isControlled'>;
+};
+
+export function createLeaveQuestion({ application, stage, leases, remote }: LeaveQuestionDeps) {
+  const { host, lang, log, now, timers } = application;
+  const open = new Map<ViewEntry, Promise<boolean>>();
+  const refusedAt = new WeakMap<ViewEntry, number>();
+
+  const isOutOfSight = (view: ViewEntry) =>
+    !isCurrent(stage, view) || contentBlocked(stage, view.id) || !windowDrawn(stage.window);
+
+  async function show(view: ViewEntry): Promise<boolean> {
+    const say = (key: 'question' | 'detail' | 'leave' | 'stay') =>
+      t(lang(), `leave.${key}`, { name: serviceNameOf(view.id, application) });
+    const box = {
+      type: 'question',
+      message: say('question'),
+      detail: say('detail'),
+      buttons: [say('leave'), say('stay')],
+      defaultButton: STAY,
+      cancelButton: STAY,
+    } as const;
+    const gate = { closed: () => isOutOfSight(view), onChange: stage.changed.on };
+    const answer = await showGatedDialog(gate, view.id, (signal) =>
+      host.dialogs.messageBox({ ...box, signal }, liveWindow(stage) ?? undefined),
+    );
+    if (answer?.button === LEAVE) return true;
+    refusedAt.set(view, now());
+    return false;
+  }
+
+  /** However often it is asked meanwhile, there is one box. */
+  function ask(view: ViewEntry): Promise<boolean> {
+    const asked =
+      open.get(view) ??
+      show(view)
+        .catch((error) => {
+          log.warn('dialog tinggalkan halaman gagal', { id: view.id, err: error });
+          return true; // a question that breaks keeps nobody here
+        })
+        .finally(() => open.delete(view));
+    open.set(view, asked);
+    return asked;
+  }
+
+  return Object.freeze({
+    /** Before the person's own command takes the page away. */
+    async mayLeave(id: string): Promise<boolean> {
+      const view = livingView(stage, id);
+      if (!view || !isPainted(view.load) || isHung(view.load) || isOutOfSight(view)) return true;
+      const answer = wouldRatherStay(view.page).catch(() => false);
+      return !(await withTimeLimit(timers, ANSWER_LIMIT_MS, answer, () => false)) || ask(view);
+    },
+    /** The person goes back or forward. Whether that leaves the page, only the browser knows: it asks below. */
+    expectMove: (view: ViewEntry) => void refusedAt.delete(view),
+    /** The page itself wants to go, and objects to it at once: with a link that the person has clicked, or by a script. */
+    mayGo(view: ViewEntry): boolean | Promise<boolean> {
+      if (stage.activeId !== view.id || isOutOfSight(view) || isWorkedIn(view, { leases, remote })) return true;
+      const last = refusedAt.get(view);
+      // It cannot ask again and again: only what the person does in it allows the next question.
+      return last !== undefined && (view.input.gestureAt ?? 0) <= last ? false : ask(view);
+    },
+  });
+}
