@@ -55,7 +55,7 @@ export function holdPressesFor(stillMs: number) {
     };
     /** Somebody is still writing what was meant for a page, and does not look. */
     function noteKey({ key }: KeyboardEvent) {
-      if (takesKeys || (key.length > 1 && key !== 'Enter')) return;
+      if (takesKeys || key.length > 1) return;
       stopCounting();
       countOnceVisible();
     }
