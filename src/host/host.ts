@@ -64,7 +64,7 @@ import { createTheme } from './desktop/theme';
 import { createTooltips } from './desktop/tooltips';
 import { createTrayFactory } from './desktop/tray';
 import { X11KeyGrabs } from './desktop/x11-key-grabs';
-import { createEventSource, type ReportError } from './events';
+import type { ReportError } from './events';
 import type { PressedKey } from './in-page/key-rules';
 import { createKnownServers } from './known-servers';
 import { createPartitions } from './partition/partitions';
