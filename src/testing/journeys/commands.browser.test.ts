@@ -68,7 +68,7 @@ test('a taken port or a damaged database ends the start, and says why', async ()
   await stranger.stop();
   expect(stranger.requests).toEqual([]);
 
-  mkdirSync(terminal.serverFolder);
+  mkdirSync(terminal.serverFolder, { recursive: true });
   writeFileSync(join(terminal.serverFolder, 'server.db'), 'not a database at all');
   const damaged = terminal.run('start');
   expect([await damaged.ended, damaged.output()]).toEqual([1, expect.stringContaining('database is damaged')]);

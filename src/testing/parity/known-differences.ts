@@ -7,7 +7,6 @@ const INTENDED = {
   'notification of a service worker': '["granted","shown"]',
   'permission accelerometer': 'denied',
   'permission background-sync': 'denied',
-  'permission display-capture': 'denied',
   'permission idle-detection': 'denied',
   'permission local-fonts': 'denied',
   'permission midi': 'denied',
@@ -25,6 +24,10 @@ const OF_EMBEDDED_PAGES = {
   'permission storage-access': 'prompt',
   'frame of another site > request > sec-fetch-storage-access': 'none',
   'keyboard layout': 'undefined',
+  // It offers them, but refuses each use: so pages do not find them, and take the usual dialogs.
+  'has showDirectoryPicker': undefined,
+  'has showOpenFilePicker': undefined,
+  'has showSaveFilePicker': undefined,
 };
 
 export const KNOWN_DIFFERENCES = { ...INTENDED, ...OF_EMBEDDED_PAGES };

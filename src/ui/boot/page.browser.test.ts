@@ -75,9 +75,10 @@ test('a page without its way to the core says so', async () => {
   await page.getByRole('alert').getByRole('button').waitFor();
 });
 
-test('the built page holds nothing of the stand-in', async () => {
+test('the built page holds nothing of the played core', async () => {
   const folder = resolve(import.meta.dirname, '../../../dist/ui');
   const files = (await readdir(folder, { recursive: true })).filter((name) => /\.(html|js)$/.test(name));
   assert.ok(files.length > 1);
-  for (const name of files) assert.ok(!/stand-?in/i.test(await readFile(join(folder, name), 'utf8')), name);
+  for (const name of files)
+    assert.ok(!/(stand-?in|played)-?core/i.test(await readFile(join(folder, name), 'utf8')), name);
 });

@@ -2,6 +2,7 @@
 import { createEndings } from '../../../shared/base/endings';
 import type { UiBridge } from '../../../shared/bridge/ui-bridge';
 import { useAppStore } from '../../state/store/app-store';
+import { isActiveServicePageShowing } from '../../state/store/selectors';
 import { anyDialogOpen, useDialogStore } from '../dialogs/dialog-store';
 import { CONTENT_AREA_ID } from './content-area-id';
 import { useLayers } from './layers';
@@ -26,6 +27,13 @@ const isDialogOpen = () => anyDialogOpen(useDialogStore.getState());
 
 /** Also while the switch to it has only begun. */
 const serviceInFront = () => useSwitchView.getState().to ?? useAppStore.getState().activeId;
+
+/** The page of the service in front takes keys, as far as anybody knows. */
+function isPageThere(): boolean {
+  const state = useAppStore.getState();
+  const { status, aiBusy, error } = state.states[state.activeId ?? ''] ?? {};
+  return isActiveServicePageShowing(state) && status === 'ready' && !aiBusy && error?.kind !== 'unresponsive';
+}
 
 /** `ringed`: the control that the person reached with the keyboard; a ring shows it. */
 function isCursorHere(ringed: Element | null): boolean {
@@ -69,7 +77,7 @@ export function watchCursor(bridge: Pick<UiBridge, 'send' | 'on'>) {
 
   function tell() {
     isTold = true;
-    settleFocus();
+    if (!isPageThere()) settleFocus(); // else the page takes the keyboard
     bridge.send('view:cursor', lastQuestion, hasLayer(), isHeld() || isCursorHere(ringed));
     if (hasLayer() && document.querySelector(FADING_LAYER)) tellOnceFaded();
   }
