@@ -11,9 +11,7 @@ import { useTranslator } from '../../texts/ui-translator';
 
 const NONE = () => null;
 
-type EntryProps = { section: LoadedSection; isCompact: boolean; onClicked: () => void };
-
-function Entry({ section, isCompact, onClicked }: EntryProps) {
+function Entry({ section, isCompact }: { section: LoadedSection; isCompact: boolean }) {
   const { t } = useTranslator();
   const { id, Icon, useAttention = NONE } = section;
   const tone = useAttention();
@@ -22,7 +20,6 @@ function Entry({ section, isCompact, onClicked }: EntryProps) {
     <Tooltip content={label} side="right" disabled={!isCompact}>
       <Tabs.Trigger
         value={id}
-        onClick={({ detail }) => detail > 0 && onClicked()} // not by a key
         className={cn(
           'no-drag relative flex shrink-0 items-center gap-2.5 rounded-md text-left text-body-sm text-muted transition-colors duration-150',
           'hover:bg-hover hover:text-foreground aria-selected:bg-selected aria-selected:font-medium aria-selected:text-foreground',
@@ -38,14 +35,7 @@ function Entry({ section, isCompact, onClicked }: EntryProps) {
   );
 }
 
-export type SettingsNavProps = {
-  isCompact: boolean;
-  isHidden: boolean;
-  /** With the mouse. An entry that kept the focus would show a ring at the next key. */
-  onClicked: () => void;
-};
-
-export function SettingsNav({ isCompact, isHidden, onClicked }: SettingsNavProps) {
+export function SettingsNav({ isCompact, isHidden }: { isCompact: boolean; isHidden: boolean }) {
   const { t } = useTranslator();
   const sections = useSections();
   const list = useRef<HTMLDivElement>(null);
@@ -74,7 +64,7 @@ export function SettingsNav({ isCompact, isHidden, onClicked }: SettingsNavProps
             </span>
           )}
           {entries.map((section) => (
-            <Entry key={section.id} section={section} isCompact={isCompact} onClicked={onClicked} />
+            <Entry key={section.id} section={section} isCompact={isCompact} />
           ))}
         </div>
       ))}

@@ -51,8 +51,6 @@ function Sheet(fromPortal: object) {
   const opener = useRef<Element | null>(null);
   useWantedSetting(pane, section);
 
-  const focusPage = () => pane.current?.focus({ preventScroll: true });
-
   function openFound(found: FoundEntry) {
     const tab = settingsEntryTab(found);
     const anchor = settingsEntryAnchor(found);
@@ -60,7 +58,7 @@ function Sheet(fromPortal: object) {
     if (anchor) requestSettingsFocus(anchor);
     setSettingsTab(found.section.id);
     setQuery('');
-    focusPage();
+    pane.current?.focus({ preventScroll: true });
   }
 
   const isSearching = query.trim() !== '';
@@ -108,7 +106,7 @@ function Sheet(fromPortal: object) {
           </Dialog.Title>
           {!isNarrow && <div className="px-3 pb-2">{searchBox}</div>}
           <div className="min-h-0 flex-1 overflow-y-auto overflow-x-hidden px-2 py-1.5">
-            <SettingsNav isCompact={isNarrow} isHidden={isSearching && !isNarrow} onClicked={focusPage} />
+            <SettingsNav isCompact={isNarrow} isHidden={isSearching && !isNarrow} />
             {!isNarrow && results}
           </div>
           {!isNarrow && (
