@@ -72,7 +72,8 @@ export function watchCursor(bridge: Pick<UiBridge, 'send' | 'on'>) {
     if (field) return field === focused || focusQuietly(field);
     // What fills the window, such as a lock, has keys of its own.
     const content = document.getElementById(CONTENT_AREA_ID);
-    if (content && focused instanceof HTMLElement && !content.contains(focused)) focused.blur();
+    if (!content || !(focused instanceof HTMLElement) || content.contains(focused)) return;
+    if (!focused.matches(':focus-visible')) focused.blur();
   }
 
   function tell() {

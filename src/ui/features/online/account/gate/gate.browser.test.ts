@@ -33,10 +33,12 @@ for (const look of ['theme=dark&lang=id', 'theme=light&lang=en']) {
     await open(`scene=everyday&${look}`);
     await signedOut({ error: { code: 'account_deleted' } });
     await page.getByTestId('account-gate').waitFor();
-    await isFirstButtonFocused();
+    // No button has it by itself: somebody may still be writing what was meant for a service.
+    await page.waitForFunction(() => document.activeElement?.localName === 'main');
     await check('deleted');
 
     await page.keyboard.press('Tab');
+    await isFirstButtonFocused();
     await signedOut({ error: { code: 'secure_storage' } });
     await isFirstButtonFocused();
     await page.getByRole('button', { expanded: false }).click();
