@@ -91,7 +91,7 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
     onWindowFocus,
     activations: desktop.activations,
     keyboard: desktop.keyboard,
-    isMac: app.platform === 'darwin',
+    platform: app.platform,
     isPortalGuarded: () => isPortalGuarded({ lock: () => lock, settings: core.settings }),
     appUrl: urls.app,
     openExternal: host.shell.openExternal,
