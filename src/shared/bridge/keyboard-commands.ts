@@ -74,7 +74,7 @@ export function commandOf(name: CommandName, digit = 0): ShortcutCommand {
   return { kind, ...more } as ShortcutCommand;
 }
 /** The keys that people are shown, as menus write them; empty where the command has none. */
-export function shownKeys(name: CommandName, digit?: number): string {
+export function shownKeys(name: CommandName, digit?: number | string): string {
   const { keys, keysInWindow = [] } = KEYBOARD_COMMANDS[name];
   const [shown = ''] = [...keys, ...keysInWindow];
   return digit === undefined ? shown : shown.replace(/\d–\d/, String(digit));

@@ -16,7 +16,7 @@ export const paletteUiKeys = (platform: Platform) =>
 
 export const indexedShortcutKeys = (
   name: 'switch-service' | 'switch-workspace' | 'hvchat-account',
-  number: number,
+  number: number | string,
   platform: Platform,
 ) => acceleratorKeys(shownKeys(name, number), platform);
 
