@@ -112,14 +112,17 @@ export function createChatManager(deps: ChatManagerDeps): HvChatManager {
     slotToShow = null;
   }
 
-  let hasKeys = false;
+  let boundKeys = 0;
   function bindKeys() {
     const isUsable = !isGated() && slots.primary()?.session.state().available === true;
-    const needsKeys = isUsable && slots.list().length > 1;
-    if (needsKeys !== hasKeys) {
-      keyboard.bind('hvchat-accounts', needsKeys ? bindingsOf('hvchat-account', deps.platform) : []);
-    }
-    hasKeys = needsKeys;
+    const count = isUsable && slots.list().length > 1 ? slots.list().length : 0;
+    if (count === boundKeys) return;
+    boundKeys = count;
+    const all = bindingsOf('hvchat-account', deps.platform);
+    keyboard.bind(
+      'hvchat-accounts',
+      all.filter(({ command }) => 'index' in command && command.index < count),
+    );
   }
 
   function followGate() {
@@ -280,7 +283,7 @@ export function createChatManager(deps: ChatManagerDeps): HvChatManager {
     async stop(options: { pause?: boolean } = {}) {
       subscriptions.endAll();
       keyboard.bind('hvchat-accounts', []);
-      hasKeys = false;
+      boundKeys = 0;
       await slots.stop(options);
     },
     forceKill: slots.forceKill,
