@@ -1,6 +1,5 @@
 // Asks the person before a page is left that would rather stay, as one with unsaved work does.
 
-import { t } from '../../../base/texts/texts';
 import { withTimeLimit } from '../../../base/timing/time-limit';
 import { showGatedDialog } from '../../permissions/gated-dialog';
 import { isHung, isPainted } from '../life/page-load';
@@ -10,11 +9,10 @@ import type { ViewEntry } from '../service-view';
 import { wouldRatherStay } from '../sleep/unload-check';
 import { contentBlocked, isCurrent, liveWindow, livingView, type Stage, windowDrawn } from '../stage';
 import type { ViewsDeps } from '../views-deps';
+import { isWorkGivenUp, unsavedBox } from './unsaved-box';
 
 /** A page that hangs has no say. */
 const ANSWER_LIMIT_MS = 3_000;
-const LEAVE = 0;
-const STAY = 1;
 
 export type LeaveQuestion = ReturnType<typeof createLeaveQuestion>;
 export type LeaveQuestionDeps = {
@@ -33,21 +31,12 @@ export function createLeaveQuestion({ application, stage, leases, remote }: Leav
     !isCurrent(stage, view) || contentBlocked(stage, view.id) || !windowDrawn(stage.window);
 
   async function show(view: ViewEntry): Promise<boolean> {
-    const say = (key: 'question' | 'detail' | 'leave' | 'stay') =>
-      t(lang(), `leave.${key}`, { name: serviceNameOf(view.id, application) });
-    const box = {
-      type: 'question',
-      message: say('question'),
-      detail: say('detail'),
-      buttons: [say('leave'), say('stay')],
-      defaultButton: STAY,
-      cancelButton: STAY,
-    } as const;
+    const box = unsavedBox(lang(), 'leave', serviceNameOf(view.id, application));
     const gate = { closed: () => isOutOfSight(view), onChange: stage.changed.on };
     const answer = await showGatedDialog(gate, view.id, (signal) =>
       host.dialogs.messageBox({ ...box, signal }, liveWindow(stage) ?? undefined),
     );
-    if (answer?.button === LEAVE) return true;
+    if (isWorkGivenUp(answer)) return true;
     refusedAt.set(view, now());
     return false;
   }
