@@ -26,6 +26,7 @@ export function createLeaveQuestion({ application, stage, leases, remote }: Leav
   const { host, lang, log, now, timers } = application;
   const open = new Map<ViewEntry, Promise<boolean>>();
   const refusedAt = new WeakMap<ViewEntry, number>();
+  const givenUpAt = new WeakMap<ViewEntry, number>();
 
   const isOutOfSight = (view: ViewEntry) =>
     !isCurrent(stage, view) || contentBlocked(stage, view.id) || !windowDrawn(stage.window);
@@ -36,10 +37,13 @@ export function createLeaveQuestion({ application, stage, leases, remote }: Leav
     const answer = await showGatedDialog(gate, view.id, (signal) =>
       host.dialogs.messageBox({ ...box, signal }, liveWindow(stage) ?? undefined),
     );
-    if (isWorkGivenUp(answer)) return true;
-    refusedAt.set(view, now());
-    return false;
+    const isGivenUp = isWorkGivenUp(answer);
+    (isGivenUp ? givenUpAt : refusedAt).set(view, now());
+    return isGivenUp;
   }
+
+  /** One command may take the page away in several steps. */
+  const wasGivenUp = (view: ViewEntry) => (givenUpAt.get(view) ?? 0) > (view.input.localAt ?? 0);
 
   /** However often it is asked meanwhile, there is one box. */
   function ask(view: ViewEntry): Promise<boolean> {
@@ -59,7 +63,7 @@ export function createLeaveQuestion({ application, stage, leases, remote }: Leav
     /** Before the person's own command takes the page away. */
     async mayLeave(id: string): Promise<boolean> {
       const view = livingView(stage, id);
-      if (!view || !isPainted(view.load) || isHung(view.load) || isOutOfSight(view)) return true;
+      if (!view || !isPainted(view.load) || isHung(view.load) || isOutOfSight(view) || wasGivenUp(view)) return true;
       const answer = wouldRatherStay(view.page).catch(() => false);
       return !(await withTimeLimit(timers, ANSWER_LIMIT_MS, answer, () => false)) || ask(view);
     },
