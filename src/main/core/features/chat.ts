@@ -98,7 +98,7 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
     configCovers: () => features.remoteConfig.covers('chat_beta'),
   });
   const messageBox = withdrawnOnHiding(features, host.dialogs.messageBox);
-  deps.gate.setQuestion(createUnsentQuitGuard({ unsent: chat.unsent, lang, messageBox }));
+  deps.gate.addQuestion(createUnsentQuitGuard({ unsent: chat.unsent, lang, messageBox }));
 
   function start() {
     logins.start();
