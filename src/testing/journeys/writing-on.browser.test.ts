@@ -2,7 +2,15 @@ import assert from 'node:assert/strict';
 import { afterAll, beforeAll, test } from 'vitest';
 import { until } from '../desk/private-desktop';
 import { AT } from './typing-person';
-import { CLICKS, startWritingPerson, TROUBLES, tryWritingOn, type WritingPerson } from './writing-person';
+import {
+  CLICKS,
+  crash,
+  startWritingPerson,
+  TROUBLES,
+  tryWritingOn,
+  type WritingPerson,
+  writeWhileLeaving,
+} from './writing-person';
 
 let person: WritingPerson;
 beforeAll(async () => {
@@ -33,7 +41,15 @@ test('what is typed for a service that has yet to load goes into no other one', 
   await click(AT.chatTile);
   await until(() => hasKeyboard('chat'), 'the cursor in the chat');
   await app.xdotool('type', '--delay', 30, 'halo');
-  await until(() => writtenIn('chat') === `${before}halo`, `"halo" alone, and not ${writtenIn('chat')}`);
+  const arrived = () => writtenIn('chat').slice(before.length);
+  await until(() => arrived() === 'halo', '').catch(() => assert.equal(arrived(), 'halo'));
   await click(newsTile);
   await until(() => writtenIn('news') === 'rahasia\n', 'the text where it belongs');
 }, 60_000);
+
+const LEAVES = { 'is reloaded': CLICKS.Reload, crashes: crash };
+for (const [name, leave] of Object.entries(LEAVES)) {
+  test(`a page that ${name} just when it gets the text has it once`, async () => {
+    assert.equal(await writeWhileLeaving(person, leave), 'satu\ndua');
+  }, 120_000);
+}

@@ -96,7 +96,7 @@ async function wake(person: WritingPerson) {
   return person.ask('services:wake', CHAT);
 }
 /** A letter on its way to a process that has just died is lost with it. */
-async function crash({ inCore }: WritingPerson) {
+export async function crash({ inCore }: WritingPerson) {
   await inCore(inChat(`process.kill(page.mainFrame.processId, 'SIGKILL')`));
   await until(() => inCore(inChat('return page.isCrashed || page.isLoadingMainFrame')), 'the crash');
 }
@@ -169,4 +169,27 @@ export async function tryWritingOn(
   const isRight = isThere() && writtenIn('mail') === mailBefore && loads() <= loadsBefore + 1;
   const found = { chat: writtenIn('chat').slice(before.length), mail: writtenIn('mail').slice(mailBefore.length) };
   return isRight ? null : `${trouble}, after ${clicked}: ${JSON.stringify({ ...found, loads: loads() - loadsBefore })}`;
+}
+
+/** The site has the text already, and the page is still at it. */
+const IS_BUSY_WITH_TEXT = `field.addEventListener('input', () => {
+  const end = Date.now() + 1_000;
+  while (Date.now() < end);
+}, { once: true })`;
+/** Until a text would have come a second time. */
+const TWICE_MS = 2_500;
+
+/** The page goes away at the very moment when it gets what was written in its stead. Answers what it has of that. */
+export async function writeWhileLeaving(person: WritingPerson, leave: (person: WritingPerson) => Promise<unknown>) {
+  const { app, inCore, writtenIn, hasKeyboard, loads } = person;
+  await until(() => hasKeyboard('chat'), 'the cursor in the chat', 60_000);
+  const [before, loadsBefore] = [writtenIn('chat'), loads()];
+  await inCore(inChat(`void page.mainFrame.run(${JSON.stringify(IS_BUSY_WITH_TEXT)})`));
+  await inCore(AUTOMATION);
+  await app.xdotool('type', '--delay', 30, 'satu\ndua');
+  await until(() => writtenIn('chat') !== before, 'the text');
+  await leave(person);
+  await until(() => loads() > loadsBefore && hasKeyboard('chat'), 'the page again', 60_000);
+  await pause(TWICE_MS);
+  return writtenIn('chat').slice(before.length);
 }

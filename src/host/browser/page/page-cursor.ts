@@ -93,7 +93,7 @@ export function createPageCursor({ frames, messages, isOwner }: PageCursorDeps) 
     /** In the page that borrows it. */
     bringForLoan: () => inTime(bringForLoan()),
     /** After the loan, in the page that has lent it. */
-    bringAfterLoan: () => inTime(bringTo(place.kept)),
+    bringAfterLoan: () => inTime(bringTo(findHome(place))), // a loan can begin while it is on its way there
     endLoans: () => note({ type: 'loansEnded', isOwner: isOwner() }),
     /** Of the frame in which it stands. */
     get target() {

@@ -125,6 +125,8 @@ export function createPageFocus({ page, frames, cursor, main, shell, tracker, lo
           await new Promise((resolve) => setTimeout(resolve, ARRIVAL_PAUSE_MS));
         }
         await cursor.whenBack();
+        // While the page only believes to have the focus, it has not told that this came back, to its top frame alone.
+        await new Promise<void>((done) => loans.afterLoans(() => cursor.bringBack(null).finally(done)));
       };
       await waitAtMost(ARRIVAL_LIMIT_MS, arrived());
     },

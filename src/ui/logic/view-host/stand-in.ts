@@ -3,7 +3,7 @@ import { createUiStore } from '../../state/store/ui-store';
 
 type Texts = Readonly<Record<string, string>>;
 
-/** Both by service. `left`: its page has no field for it, or shows something else than what it was begun for. */
+/** Both by service. `left`: its page has no field for it, shows something else by now, or went away just then. */
 export const useStandIn = createUiStore<{ typed: Texts; left: Texts }>({ typed: {}, left: {} });
 
 export const typedFor = (id: string) => useStandIn.getState().typed[id] ?? '';
@@ -13,6 +13,9 @@ export const setTyped = (id: string, text: string) =>
 export const addLeft = (id: string, text: string) =>
   useStandIn.setState(({ left }) => ({ left: { ...left, [id]: left[id] ? `${left[id]}\n${text}` : text } }));
 export const dropLeft = (id: string) => useStandIn.setState(({ left }) => ({ left: { ...left, [id]: '' } }));
+
+/** Whoever takes a text out for a moment asks whether its service and account are still there. */
+export const isKept = (id: string) => id in useStandIn.getState().typed;
 
 /** It goes with its service. */
 export function keepStandInsOf(ids: readonly string[]) {

@@ -5,8 +5,8 @@ import { createMemoryHost } from '../../../../testing/memory-host/memory-host';
 
 const wish = { type: 'unread.list', deadline: Number.MAX_SAFE_INTEGER, signal: new AbortController().signal };
 
-async function setup() {
-  const made = createTestManager(createMemoryHost(), { services: [testService('a')], typed: 'halo' });
+async function setup(typed = 'halo') {
+  const made = createTestManager(createMemoryHost(), { services: [testService('a')], typed });
   await made.open('a');
   made.drive('a').answerCode(() => true); // there is a field with a cursor
   made.writeAnswers.length = 0;
@@ -67,6 +67,36 @@ for (const [name, wander] of wanderings) {
     const made = await setup();
     await wander(made, await takePage(made));
     await made.timers.advanceAsync(1_000);
-    expect(made.writeAnswers).toEqual(['no_field']);
+    expect(made.writeAnswers).toEqual(['left']);
   });
 }
+
+test('a page that goes away while it gets the text does not get it again', async () => {
+  const made = await setup('satu\ndua');
+  made.drive('a').answerCode((code) => {
+    if (code.includes('ClipboardEvent')) throw new Error('the document is gone');
+    return true;
+  });
+  (await takePage(made))();
+  await made.timers.advanceAsync(10_000);
+  expect(made.writeAnswers).toEqual(['left']);
+});
+
+test('a page that an assistant takes before it gets the text has it afterwards', async () => {
+  const made = await setup('satu\ndua');
+  const { manager, timers, writeAnswers } = made;
+  const giveBack = await takePage(made);
+  let giveBackAgain = () => {};
+  made.drive('a').answerCode(async () => {
+    made.drive('a').answerCode(() => true);
+    const isDone = manager.automation.acquireAutomation('a', { ...wish, deadline: 0 }); // it cannot wait for a pause
+    giveBackAgain = await isDone;
+    return true;
+  });
+  giveBack();
+  await timers.advanceAsync(5_000);
+  expect(writeAnswers).toEqual(['later']);
+  giveBackAgain();
+  await timers.advanceAsync(5_000);
+  expect(writeAnswers).toEqual(['later', 'written']);
+});

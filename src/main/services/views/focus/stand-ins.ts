@@ -3,6 +3,7 @@
 import type { Page } from '../../../../host/api';
 import type { WriteAnswer } from '../../../../shared/bridge/requests/services';
 import { createTimerSlot } from '../../../base/timing/timer-slot';
+import type { ViewEntry } from '../service-view';
 import { comesOnScreen, livingView, ownerOf, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { writeInto } from './write-into';
@@ -20,34 +21,40 @@ const LONGEST_WAIT_MS = 3_000;
 /** The window's page may be busy; what it has comes late then, but whole. */
 const ANSWER_LIMIT_MS = 2_500;
 
+/** What a page showed when somebody began to write in its stead. Its address is null before it has loaded. */
+type Place = Readonly<{ address: string | null; strays: number }>;
+
 export function createStandIns({ application, stage }: StandInsDeps) {
   const { timers, now, askStandIn } = application;
-  /** Services for which the field may hold text, and where their pages were then. Null: nowhere yet. */
-  const begun = new Map<string, string | null>();
-  /** Their pages show something else by now, such as another chat. */
-  const astray = new Set<string>();
+  /** Services for which the field may hold text. */
+  const begun = new Map<string, Place>();
+  /** How often their pages were led to something else, such as another chat. */
+  const strays = new Map<string, number>();
   const pause = createTimerSlot(timers);
   const longestWait = createTimerSlot(timers);
   let handedOver: Promise<void> = Promise.resolve();
   let noteAnswer = () => {};
 
-  const addressOf = (id: string) => {
+  function findPlace(id: string): Place {
     const view = livingView(stage, id);
-    return view?.load.everLoaded ? view.page.url : null;
-  };
-
-  function begin(id: string) {
-    if (!begun.has(id)) begun.set(id, addressOf(id));
+    return { address: view?.load.everLoaded ? view.page.url : null, strays: strays.get(id) ?? 0 };
   }
 
-  function forget(id: string) {
-    begun.delete(id);
-    astray.delete(id);
+  function begin(id: string) {
+    if (!begun.has(id)) begun.set(id, findPlace(id));
   }
 
   function findService(page: Page): string | null {
     const owner = ownerOf(stage, page);
     return owner?.kind === 'view' && begun.has(owner.view.id) ? owner.view.id : null;
+  }
+
+  /** "written": it may go there now. */
+  function decideAnswer({ id, page, automation }: ViewEntry, begunAt: Place): WriteAnswer {
+    if (!page.isFocused || automation !== null) return 'later';
+    const place = findPlace(id);
+    const isSame = begunAt.strays === place.strays && (begunAt.address ?? place.address) === place.address;
+    return isSame ? 'written' : 'left';
   }
 
   function letPageCome() {
@@ -72,7 +79,10 @@ export function createStandIns({ application, stage }: StandInsDeps) {
   return Object.freeze({
     /** The window's own page has the keyboard while the service is in front. */
     begin,
-    forget,
+    forget(id: string) {
+      begun.delete(id);
+      strays.delete(id);
+    },
     /** Something may have been typed in the stead of this page. */
     isNeeded: (page: Page) => findService(page) !== null,
     /** The person types there: they use the service, and its page waits until they pause. */
@@ -84,13 +94,14 @@ export function createStandIns({ application, stage }: StandInsDeps) {
         view.input.localAt = now();
         view.lastUse.touch('key');
       }
-      if (stage.writingFor !== id && isPageThere(id)) return; // told late
+      begin(id);
+      if (stage.writingFor !== id && isPageThere(id)) return stage.changed.emit(); // told late: it follows the rest
       stage.writingFor = id;
       pause.set(PAUSE_MS, letPageCome);
     },
     /** Whatever was begun for the chat that was open there must not go into another one. */
     noteAstray(id: string) {
-      if (begun.has(id)) astray.add(id);
+      strays.set(id, (strays.get(id) ?? 0) + 1);
     },
     /** The window's page has lost the keyboard, so that nothing more is added to what it holds; what follows still waits. */
     handOver(page: Page): Promise<void> {
@@ -109,14 +120,17 @@ export function createStandIns({ application, stage }: StandInsDeps) {
     /** What was typed, as the window's page has it. */
     async write(id: string, text: string): Promise<WriteAnswer> {
       const view = livingView(stage, id);
+      const place = begun.get(id) ?? findPlace(id);
+      begun.delete(id); // what is typed from now on is begun anew
       let answer: WriteAnswer = text === '' ? 'written' : 'later';
       if (view?.page.isFocused && text !== '') {
         view.input.gestureAt = now(); // the next command waits for a pause
-        const address = begun.get(id) ?? null;
-        const isSamePlace = () => !astray.has(id) && (address === null || address === view.page.url);
-        answer = await writeInto(view.page, text, isSamePlace);
+        answer = await writeInto(view.page, text, () => decideAnswer(view, place));
       }
-      if (answer !== 'later') forget(id);
+      if (answer === 'later') {
+        begun.set(id, place);
+        pause.set(PAUSE_MS, letPageCome); // it may be back already, so that nobody else would ask again
+      }
       noteAnswer();
       return answer;
     },
