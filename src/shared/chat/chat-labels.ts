@@ -16,7 +16,7 @@ export function deviceLabelProblem(label: string): ChatLabelProblem | null {
 }
 
 /** To so many bytes, by whole characters. */
-export function clipChatLabel(label: string, maxBytes = CHAT_LABEL_MAX_BYTES): string {
+export function clipChatLabel(label: string, maxBytes: number = CHAT_LABEL_MAX_BYTES): string {
   const characters = [...label];
   while (utf8Bytes(characters.join('')) > maxBytes) characters.pop();
   return characters.join('');
