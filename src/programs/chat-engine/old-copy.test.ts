@@ -55,12 +55,11 @@ test('without a way back a conversation stays readable, and goes on as soon as a
   await ayu.send(id, 'lost');
   await soon(() => budi.texts(id)).toEqual(['1', 'lost']);
   let tries = 0;
-  chat.lieTo(ayu, {
-    readWayBack() {
-      tries++;
-      return { wayBack: null, accountId: null };
-    },
-  });
+  const readWayBack = () => {
+    tries++;
+    return { wayBack: null, accountId: null };
+  };
+  chat.lieTo(ayu, { readWayBack });
   await restore();
   await soon(() => ayu.conversation(id)).toMatchObject({ state: 'broken', problem: 'commit_missed' });
   await budi.send(id, '2');
