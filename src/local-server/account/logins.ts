@@ -1,6 +1,8 @@
 // A login is one desktop signed in to one account. It holds a refresh token that works once, and short access tokens.
 // A desktop may also have logins of further accounts that are good for the chat alone.
+
 import { randomUUID } from 'node:crypto';
+import { distinctName } from '../../shared/base/distinct-name';
 import { createEvent } from '../../shared/base/event';
 import { TOKEN_PREFIXES } from '../../shared/base/token-prefixes';
 import { DAY_MS, HOUR_MS, MINUTE_MS, SECOND_MS } from '../frame/clock';
@@ -8,7 +10,6 @@ import type { Frame } from '../frame/frame';
 import { Refusal, tokenRefused } from '../frame/refusal';
 import { bearerOf, digestOf, newSecret } from '../frame/secrets';
 import type { Accounts } from './accounts';
-import { distinctName } from './distinct-name';
 
 export type Computer = { installId: string; name: string; platform: string; appVersion: string };
 export type Login = Computer & {

@@ -201,6 +201,28 @@ test('when the server ends while a call waits, the assistant hears it at once, a
   expect(rig.server.hub.commands.get(command.command_id)?.isAbandoned).toBe(1);
 });
 
+test('a client that hears of progress is told when the server or the desktop died in its call', async () => {
+  const onprogress = () => {};
+  const begin = async () => {
+    const sending = assistant.use('send_message', SEND, { onprogress });
+    const { command } = await desktop.link.next('command');
+    return { sending, command };
+  };
+  const inRestart = await begin();
+  await rig.restart();
+  expect(await inRestart.sending).toMatchObject({
+    refusal: { code: 'connection_lost', maybe_sent: true, retry: 'after_checking' },
+  });
+
+  desktop = await bringDesktop(rig.server, rig.account().id);
+  const inAbsence = await begin();
+  for (const link of rig.server.hub.links.list()) link.cut();
+  await expect.poll(() => rig.server.hub.links.list()).toEqual([]);
+  rig.server.clock.shift(30 * SECOND_MS);
+  expect(await inAbsence.sending).toMatchObject({ refusal: { code: 'interrupted', maybe_sent: true } });
+  expect(rig.server.hub.commands.get(inAbsence.command.command_id)).toMatchObject({ isAbandoned: 1, outcome: null });
+});
+
 test("with two computers the service tells which is meant; another account's is out of reach", async () => {
   const second = await bringDesktop(rig.server, rig.account().id);
   const stranger = await bringDesktop(rig.server, rig.server.accounts.create({ email: 'b@example.org', name: 'B' }).id);

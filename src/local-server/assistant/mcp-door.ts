@@ -32,6 +32,9 @@ export function serveMcp(routes: Routes, { clock }: Frame, { accounts, tokens, h
     const token = bearerOf(call.req.header('Authorization'));
     const user = await userOf(call);
     const accountId = admit(token, user);
+    const lastEventId = call.req.method === 'GET' && call.req.header('Last-Event-ID');
+    const missed = lastEventId ? (await import('./broken-streams')).answerBrokenStream(lastEventId) : null;
+    if (missed) return call.body(missed, 200, { 'Content-Type': 'text/event-stream' });
     if (call.req.method !== 'POST') {
       const { body, headers } = new Refusal(
         405,

@@ -7,6 +7,7 @@ import {
   CancelledNotificationSchema,
   isInitializeRequest,
   ProgressTokenSchema,
+  RequestIdSchema,
   type ServerNotification,
   type ServerRequest,
 } from '@modelcontextprotocol/sdk/types.js';
@@ -14,6 +15,7 @@ import type { jsonSchemaValidator } from '@modelcontextprotocol/sdk/validation/t
 import * as z from 'zod';
 import { APP_NAME } from '../../shared/base/identifiers';
 import { type Clock, SECOND_MS } from '../frame/clock';
+import { COME_BACK_AFTER_MS, eventIdOf } from './broken-streams';
 import type { Wish } from './choose-device';
 import type { RunningCalls } from './running-calls';
 import { type Caller, callCommand, waitForMessages } from './tool-calls';
@@ -21,7 +23,10 @@ import { COMMAND_TOOLS, INSTRUCTIONS, WAIT_TOOL } from './tools';
 
 type Extra = RequestHandlerExtra<ServerRequest, ServerNotification>;
 
-const WithProgress = z.object({ params: z.object({ _meta: z.object({ progressToken: ProgressTokenSchema }) }) });
+const WithProgress = z.object({
+  id: RequestIdSchema,
+  params: z.object({ name: z.string().max(64), _meta: z.object({ progressToken: ProgressTokenSchema }) }),
+});
 const PROGRESS_EVERY_MS = 10 * SECOND_MS;
 
 /** The SDK would build a validator for each request. It serves only for questions to the user, and we ask none. */
@@ -56,9 +61,17 @@ export async function answerMcp(request: Request, message: unknown, caller: Clie
     withProgress(caller.clock, extra, waitForMessages(caller, input, extra.signal)),
   );
 
-  // A client whose stream breaks off goes on waiting. That a plain answer will not come, it hears at once.
-  const enableJsonResponse = !WithProgress.safeParse(message).success;
-  const transport = new WebStandardStreamableHTTPServerTransport({ sessionIdGenerator: undefined, enableJsonResponse });
+  // That a plain answer will not come, a client hears at once. After a stream that broke off it asks for the rest.
+  const streamed = WithProgress.safeParse(message).data;
+  const eventId = streamed && eventIdOf({ id: streamed.id, tool: streamed.params.name });
+  const transport = new WebStandardStreamableHTTPServerTransport({
+    sessionIdGenerator: undefined,
+    enableJsonResponse: !streamed,
+    ...(eventId && {
+      eventStore: { storeEvent: async () => eventId, replayEventsAfter: async () => eventId }, // mcp-door.ts replays
+      retryInterval: COME_BACK_AFTER_MS,
+    }),
+  });
   await server.connect(transport);
   request.signal.addEventListener('abort', () => void server.close());
   const response = await transport.handleRequest(request, { parsedBody: message });

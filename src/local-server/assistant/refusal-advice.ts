@@ -16,8 +16,8 @@ const ADVICE = {
 type Retry = keyof typeof ADVICE;
 
 const CODES: Record<Exclude<Retry, 'after_checking'>, string[]> = {
-  soon: ['device_offline', 'expired', 'failed', 'not_sent', 'taken_back', 'timeout', 'interrupted'],
-  later: ['rate_limited', 'send_paused', 'automation_disabled'],
+  soon: ['device_offline', 'expired', 'failed', 'not_sent', 'taken_back', 'timeout', 'interrupted', 'connection_lost'],
+  later: ['rate_limited', 'send_paused', 'automation_disabled', 'transfer_in_progress'],
   changed_request: [
     'invalid_payload',
     'service_not_found',
@@ -51,11 +51,12 @@ const IN_ENGLISH: Readonly<Record<string, string>> = {
   automation_disabled: 'Halvana has switched off automation for this service for a while.',
   chat_in_use: 'The user has begun to edit, answer or forward a message in the open chat. They must finish that first.',
   chat_not_found: 'There is no chat with this name, number or username.',
+  connection_lost: 'The connection to the server broke off while the call waited.',
   consent_required: 'The user has not accepted the risk of automated sending in WhatsApp yet.',
   duplicate_text_limit: 'The same text has gone to too many chats.',
   expired: 'The command was not run in time.',
   failed: 'The command failed.',
-  interrupted: 'The desktop app was closed while it worked.',
+  interrupted: 'The desktop app was closed, or lost its connection, while it worked.',
   invalid_payload: 'The desktop app does not accept these values.',
   new_contact_blocked: 'This person has never written to the user, and writing to new contacts is not allowed.',
   not_logged_in: 'The user is not signed in to this service.',
@@ -68,6 +69,7 @@ const IN_ENGLISH: Readonly<Record<string, string>> = {
   service_not_found: 'There is no such service, or it is switched off.',
   taken_back: 'The message was taken back before it was typed.',
   timeout: 'No answer came in time.',
+  transfer_in_progress: 'The user is moving or copying this service to another computer.',
   unanswered_limit: 'This contact has not answered the last messages.',
   unsupported: 'This service cannot do that, or this chat takes no messages.',
   update_required: 'The desktop app must be updated first.',

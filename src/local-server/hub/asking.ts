@@ -1,13 +1,32 @@
 // Gives a command for somebody who waits for its outcome: an assistant, or a person at the dashboard.
 import { isDeepStrictEqual } from 'node:util';
+import { createEndings } from '../../shared/base/endings';
+import type { Unsubscribe } from '../../shared/base/event';
 import { type Clock, SECOND_MS } from '../frame/clock';
 import type { Commands, Order } from './commands';
+import type { Links } from './links';
 import { HUB_OUTCOMES, type Outcome } from './outcome';
 
 /** Long enough for a desktop to come back after a restart of the hub. */
 export const CONNECT_WAIT_MS = 12 * SECOND_MS;
 
-export function createAsking(clock: Clock, commands: Commands) {
+/** A desktop's own word is better than ours, but it may never come back, and an assistant would wait for minutes. */
+const AWAY_LIMIT_MS = 30 * SECOND_MS;
+
+export type AskingDeps = { commands: Commands; links: Pick<Links, 'onUp' | 'onDown'> };
+
+export function createAsking(clock: Clock, { commands, links }: AskingDeps) {
+  function onLongAbsence(deviceId: string, giveUp: () => void): Unsubscribe {
+    let cancel = () => {};
+    return createEndings([
+      links.onUp(({ device }) => device.id === deviceId && cancel()),
+      links.onDown(({ device }) => {
+        if (device.id === deviceId) cancel = clock.after(AWAY_LIMIT_MS, giveUp);
+      }),
+      () => cancel(),
+    ]).endAll;
+  }
+
   /**
    * The dashboard gives no second message before it has heard of the first, so the same one again means that it lost the
    * connection. Only we can know that. Of assistants, which do ask twice, the desktop recognises the same message.
@@ -25,8 +44,17 @@ export function createAsking(clock: Clock, commands: Commands) {
     const cancel = clock.after(CONNECT_WAIT_MS, () => commands.withdraw(id));
     const abandon = () => commands.abandon(id);
     signal?.addEventListener('abort', abandon);
-    return commands.outcomeOf(id).finally(() => {
+    let stopWatching = () => {};
+    const absence = new Promise<Outcome>((resolve) => {
+      if (order.origin !== 'ai') return;
+      stopWatching = onLongAbsence(order.deviceId, () => {
+        abandon();
+        resolve(HUB_OUTCOMES.away);
+      });
+    });
+    return Promise.race([commands.outcomeOf(id), absence]).finally(() => {
       cancel();
+      stopWatching();
       signal?.removeEventListener('abort', abandon);
     });
   };

@@ -1,7 +1,7 @@
 // The desktops that the hub knows, each by a token of its own.
+import { distinctName } from '../../shared/base/distinct-name';
 import { createEvent } from '../../shared/base/event';
 import type { Accounts } from '../account/accounts';
-import { distinctName } from '../account/distinct-name';
 import type { LoginEnd, Logins } from '../account/logins';
 import type { Frame } from '../frame/frame';
 import { digestOf } from '../frame/secrets';

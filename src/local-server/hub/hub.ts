@@ -36,6 +36,6 @@ export function startHub(frame: Frame, { door, account, limits }: HubDeps) {
   door.serveUpgrade('/v1/device/ws', links.upgrade);
   // What a network profile's test asks through it.
   door.routes.get('/v1/ip', (call) => call.json({ ip: call.env.incoming.socket.remoteAddress, country: null }));
-  const ask = createAsking(frame.clock, commands);
+  const ask = createAsking(frame.clock, { commands, links });
   return Object.freeze({ devices, pairing, links, inventories, commands, ask, events, inboxes, calls, policy });
 }

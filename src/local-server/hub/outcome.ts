@@ -11,12 +11,13 @@ export const HUB_OUTCOMES = {
   expired: failure('expired', 'The desktop app did not connect in time; the command was not run.'),
   unanswered: failure('timeout', 'The desktop app got the command but did not answer in time.'),
   takenBack: failure('taken_back', 'It was taken back before the desktop app had it.'),
+  away: failure('interrupted', 'The desktop app was closed, or lost its connection, while it had the command.'),
   revoked: failure('permission_denied', 'The right to this was taken away; the command was not run.'),
   removedBefore: failure('device_offline', 'The device was removed; the command was not run.'),
   removedMeanwhile: failure('interrupted', 'The device was removed while it had the command.'),
 };
 
-const MAYBE_SENT_CODES = ['failed', 'timeout', 'interrupted'];
+const MAYBE_SENT_CODES = ['failed', 'timeout', 'interrupted', 'connection_lost'];
 
 /** The message may have left in spite of the failure, so nobody may simply send it again. */
 export const mayHaveBeenSent = (type: string, { code }: Failure) =>

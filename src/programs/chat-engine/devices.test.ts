@@ -8,7 +8,7 @@ import type { TestChat } from '../../testing/chat/test-chat';
 let chat: TestChat;
 chatPerTest((fresh) => (chat = fresh));
 
-const label = { label: 'Laptop' };
+const label = { label: 'First' }; // as the other one is called
 const refusal = (detail: string) => ({ ok: false, error: 'forbidden', detail });
 
 test('a linked device joins all conversations and reads nothing earlier; revoked, it reads nothing later', async () => {
@@ -36,7 +36,7 @@ test('a linked device joins all conversations and reads nothing earlier; revoked
   expect(await laptop.call('status.read', {})).toMatchObject({ enrolled: true, holds_aik: false });
   expect((await laptop.call('devices.read', {})).devices).toMatchObject([
     { is_self: false },
-    { device_id, is_self: true, ...label },
+    { device_id, is_self: true, label: 'First (2)' },
   ]);
   expect(await laptop.attempt('devices.revoke', { device_id })).toEqual(refusal('aik_not_on_device'));
   await budi.send(id, 'between');
@@ -81,7 +81,7 @@ test('a link code is refused when replaced, cancelled, expired or wrong, and a f
   const forged = await offer();
   const tamper = (note: { body: string; mac: string }) => ({
     ...note,
-    body: note.body.replace(/"Laptop"|"since":2/, (found) => found.replace(/p"|2/, '1$&')),
+    body: note.body.replace(/"First"|"since":2/, (found) => found.replace(/t"|2/, '1$&')),
   });
   chat.lieTo(ayu, { readLinkOffer: (result) => ({ offer: tamper(result.offer) }) });
   expect(await ayu.attempt('link.preview', forged)).toEqual(refusal('link_code_invalid'));

@@ -15,5 +15,12 @@ export function deviceLabelProblem(label: string): ChatLabelProblem | null {
   return utf8Bytes(trimmed) > CHAT_LABEL_MAX_BYTES ? 'too_long' : null;
 }
 
+/** To so many bytes, by whole characters. */
+export function clipChatLabel(label: string, maxBytes: number = CHAT_LABEL_MAX_BYTES): string {
+  const characters = [...label];
+  while (utf8Bytes(characters.join('')) > maxBytes) characters.pop();
+  return characters.join('');
+}
+
 export const cleanDeviceLabel = (raw: string) =>
   raw.replace(new RegExp(HVCHAT_LABEL_FORBIDDEN, 'gu'), '').replace(/\s+/g, ' ').trim();

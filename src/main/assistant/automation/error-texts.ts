@@ -120,6 +120,10 @@ const AUTOMATION_TEXTS = {
   typeUnknown: { id: 'tipe layanan tidak dikenal', en: 'This type of service is not known' },
   notSupported: { id: 'layanan {service} tidak mendukung {type}', en: 'The service {service} does not support {type}' },
   serviceOff: { id: 'layanan tersebut sedang dinonaktifkan pengguna', en: 'The user has switched this service off' },
+  serviceMoving: {
+    id: 'layanan sedang dipindahkan atau disalin ke komputer lain',
+    en: 'This service is being moved or copied to another computer',
+  },
   serviceGone: { id: 'layanan tidak ada lagi', en: 'This service no longer exists' },
   serviceAddressInvalid: { id: 'URL layanan tidak valid', en: "The service's address is not valid" },
   serviceNotLoaded: { id: 'layanan tidak bisa dimuat', en: 'The service could not be loaded' },

@@ -242,6 +242,15 @@ test('the person hears of a picker that could not open, and of no other end', as
   assert.match(world.toasts.join(), /could not be opened/);
 });
 
+test('who cannot share because somebody uses the service from afar is told so; the one from afar is not', async () => {
+  const { world, ask } = await setup();
+  world.facts = { ...CALM, isRemoteControlled: true, lastInputRemote: true };
+  assert.deepEqual([await (await ask()).allowed, world.toasts], [false, []]);
+  world.facts = { ...CALM, isRemoteControlled: true };
+  assert.equal(await (await ask()).allowed, false);
+  assert.match(world.toasts.join(), /using meet-000001 through Live View/);
+});
+
 test('a lock or a stop while the first request waits for its code keeps the picker shut', async () => {
   const locked = await setup();
   const stopped = await setup();

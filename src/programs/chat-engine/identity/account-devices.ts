@@ -1,4 +1,6 @@
 // The account's devices. The one that holds the identity key approves new ones and removes others.
+import { distinctName } from '../../../shared/base/distinct-name';
+import { CHAT_LABEL_MAX_BYTES, clipChatLabel } from '../../../shared/chat/chat-labels';
 import type { HvChatDeviceView } from '../../../shared/chat/chat-records';
 import { type DeviceList, RELAY_LIMITS, type RelayParams } from '../../../shared/chat/relay-protocol';
 import type { Emit } from '../core-pipe';
@@ -61,12 +63,14 @@ export function createAccountDevices({ accountId, store, relay, directory, own, 
     readOffer,
     requireIdentity,
     async approve(code: string, previewedKey: string) {
-      const { secrets, deviceId, deviceKey, label } = await readOffer(code);
+      const { secrets, deviceId, deviceKey, label: wished } = await readOffer(code);
       const { version, devices } = ownList();
       if (deviceKey !== previewedKey) throw forbidden('fingerprint_mismatch');
       if (devices.some(({ id, key }) => id === deviceId || key === deviceKey)) throw forbidden('link_already_used');
       if (devices.length >= RELAY_LIMITS.accountDevices) throw new EngineError('quota_exceeded');
       const certificate = certify(requireIdentity(), { accountId, deviceId, deviceKey, since: version + 1 });
+      const taken = devices.map((device) => device.label);
+      const label = distinctName(wished, taken, clipChatLabel, CHAT_LABEL_MAX_BYTES);
       const link = { lookupId: secrets.lookupId, answer: writeNote(secrets, 'answer', certificate) };
       await publish([...devices, { id: deviceId, key: deviceKey, label, addedAt: Date.now() }], link);
       return { device_id: deviceId, label };

@@ -90,6 +90,7 @@ export const activity: typeof activityTwin = {
     failed: 'Failed to run',
     not_sent: 'Failed before anything was sent',
     taken_back: 'Taken back before it was typed',
+    transfer_in_progress: 'The service was being moved or copied to another computer',
     chat_in_use: 'You had begun to edit, answer or forward a message there',
     ambiguous_chat: 'Several chats share that name; a phone number or @username is needed',
   },

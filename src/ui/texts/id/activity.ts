@@ -89,6 +89,7 @@ export const activity = {
     failed: 'Gagal dijalankan',
     not_sent: 'Gagal sebelum ada yang terkirim',
     taken_back: 'Ditarik kembali sebelum diketik',
+    transfer_in_progress: 'Layanan sedang dipindahkan atau disalin ke komputer lain',
     chat_in_use: 'Anda sedang mengubah, membalas, atau meneruskan pesan di sana',
     ambiguous_chat: 'Ada beberapa chat bernama sama; perlu nomor telepon atau @username',
   },

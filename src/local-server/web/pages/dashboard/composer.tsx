@@ -12,23 +12,32 @@ import { useAction } from '../use-action';
 
 export type Sent = Pick<MessageSendResult, 'status' | 'text_changed'>;
 
-export function Composer({ send: deliver }: { send: (text: string) => Promise<Sent> }) {
+export type ComposerProps = {
+  send: (text: string) => Promise<Sent>;
+  /** A team's owner may change it while somebody writes. */
+  canSend: boolean;
+};
+
+export function Composer({ send: deliver, canSend }: ComposerProps) {
   const [text, setText] = useState('');
   const [sent, setSent] = useState<Sent | null>(null);
   const { run, isBusy, isDone, refused } = useAction();
   const words = texts.dashboard;
 
+  const isForbidden = !canSend && !isBusy && !refused?.maybeSent;
+
   function send() {
-    if (isBusy || !text.trim()) return;
+    if (isBusy || !canSend || !text.trim()) return;
     void run(async () => {
       setSent(await deliver(text));
       setText('');
     });
   }
 
+  if (!canSend && !text) return <p className="border-line border-t p-3 text-muted">{texts.team.readOnly}</p>;
   return (
     <div className="flex flex-col gap-2 border-line border-t p-3">
-      <RefusalNote refused={refused} />
+      {isForbidden ? <p role="alert">{texts.team.notSent}</p> : <RefusalNote refused={refused} />}
       {isDone && sent?.status === 'pending' && <output className="text-caption text-muted">{words.pending}</output>}
       {isDone && sent?.text_changed && <output className="text-caption text-muted">{words.textChanged}</output>}
       <div className="flex items-end gap-2">
@@ -38,7 +47,7 @@ export function Composer({ send: deliver }: { send: (text: string) => Promise<Se
           rows={1}
           maxLength={4_096}
           value={text}
-          readOnly={isBusy}
+          readOnly={isBusy || !canSend}
           onChange={(event) => setText(event.target.value)}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
@@ -47,7 +56,7 @@ export function Composer({ send: deliver }: { send: (text: string) => Promise<Se
           }}
           className={cn(FIELD_CLASS, 'field-sizing-content max-h-40 min-h-9 min-w-0 flex-1 resize-none px-3 py-[7px]')}
         />
-        <Button variant="primary" aria-disabled={isBusy || !text.trim()} onClick={send}>
+        <Button variant="primary" aria-disabled={isBusy || !canSend || !text.trim()} onClick={send}>
           {isBusy ? <Spinner /> : <SendHorizontal />}
           {words.send}
         </Button>

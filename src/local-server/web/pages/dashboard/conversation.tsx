@@ -114,11 +114,7 @@ export function Conversation({ target, chat, row, people, ownId, canSend }: Conv
           ))}
         </ol>
       </div>
-      {canSend ? (
-        <Composer send={send} />
-      ) : (
-        <p className="border-line border-t p-3 text-muted">{texts.team.readOnly}</p>
-      )}
+      <Composer send={send} canSend={canSend} />
     </section>
   );
 }

@@ -248,6 +248,7 @@ export const en = {
     interrupted: 'The app was interrupted.',
     failed: 'The app could not do it.',
     not_sent: 'It failed before anything was sent.',
+    transfer_in_progress: 'The service is being moved or copied to another computer.',
     chat_in_use: 'On the computer, somebody has begun to write in this service.',
     permission_denied: 'The dashboard is not allowed to do this.',
     web_control_disabled: 'Control from the web is off in the app.',

@@ -248,6 +248,7 @@ export const id: typeof en = {
     interrupted: 'Aplikasi terputus di tengah jalan.',
     failed: 'Aplikasi tidak berhasil melakukannya.',
     not_sent: 'Gagal sebelum ada yang terkirim.',
+    transfer_in_progress: 'Layanan sedang dipindahkan atau disalin ke komputer lain.',
     chat_in_use: 'Di komputer itu, seseorang sedang menulis di layanan ini.',
     permission_denied: 'Dasbor tidak diizinkan melakukan ini.',
     web_control_disabled: 'Kontrol dari web dimatikan di aplikasi.',

@@ -46,6 +46,7 @@ export const teamEn = {
   joinButton: 'Join the team',
   noChannels: 'No channels have been shared with you yet.',
   readOnly: 'You may read this channel, but not write in it.',
+  notSent: 'Not sent: you may not write in this channel any more. Your text is still here to copy.',
   sentBy: (name: string) => `Sent by ${name}`,
   sentByAssistant: 'Sent by the AI assistant',
   formerMember: 'a former member',

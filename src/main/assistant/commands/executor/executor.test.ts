@@ -215,11 +215,11 @@ test('a command cancelled while its view wakes ends at once, and never touches t
 });
 
 test('a view that does not get ready is told by its own code', async () => {
-  const { run } = setup({ wake: () => Promise.reject(new CoreError('service_disabled', '')) });
-  expect(await run()).toMatchObject({
-    code: 'service_not_found',
-    message: expect.stringContaining('switched this service off'),
-  });
+  const answerTo = (code: string) => setup({ wake: () => Promise.reject(new CoreError(code, '')) }).run();
+  expect([await answerTo('service_disabled'), await answerTo('transfer_in_progress')]).toMatchObject([
+    { code: 'service_not_found', message: expect.stringContaining('switched this service off') },
+    { code: 'transfer_in_progress', message: expect.stringContaining('to another computer') },
+  ]);
 });
 
 test('an open chat is read without taking the page over; a fast path that fails is passed by', async () => {

@@ -7,6 +7,7 @@ const VIEW_ERRORS = new Map<unknown, [code: string, text: AutomationTextKey]>([
   ['service_not_found', ['service_not_found', 'serviceGone']],
   ['removed', ['service_not_found', 'serviceGone']],
   ['service_disabled', ['service_not_found', 'serviceOff']],
+  ['transfer_in_progress', ['transfer_in_progress', 'serviceMoving']],
   ['unknown_type', ['unsupported', 'typeUnknown']],
   ['timeout', ['timeout', 'pageLate']],
   ['load_failed', ['failed', 'pageOffline']],

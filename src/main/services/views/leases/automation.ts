@@ -51,8 +51,8 @@ export type AutomationDeps = {
   clicks: Pick<NotificationClicks, 'deliverWaiting'>;
 };
 
-export const transferBusy = (code: 'service_disabled' | 'transfer_in_progress', lang: ViewsDeps['lang']) =>
-  new CoreError(code, t(lang(), 'err.transferBusy'));
+export const transferBusy = (lang: ViewsDeps['lang']) =>
+  new CoreError('transfer_in_progress', t(lang(), 'err.transferBusy'));
 
 export function createAutomation(deps: AutomationDeps) {
   const { application, stage, leases, waiters } = deps;
@@ -67,7 +67,7 @@ export function createAutomation(deps: AutomationDeps) {
     if (!liveWindow(stage)) throw viewError('not_ready', lang());
     if (!application.getDefinition(service.type)) throw viewError('unknown_type', lang());
     const block = createBlock(stage.gates, id);
-    if (block === 'transfer') throw transferBusy('service_disabled', lang);
+    if (block === 'transfer') throw transferBusy(lang);
     if (block === 'owner') throw viewError('service_disabled', lang());
   }
 

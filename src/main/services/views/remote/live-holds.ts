@@ -31,7 +31,7 @@ export function createLiveHolds(deps: LiveHoldsDeps) {
     if (!service) throw viewError('service_not_found', lang());
     const block = createBlock(stage.gates, id);
     if (!service.enabled || block === 'owner') throw viewError('service_disabled', lang());
-    if (block === 'transfer') throw transferBusy('transfer_in_progress', lang);
+    if (block === 'transfer') throw transferBusy(lang);
   }
 
   function update(id: string) {

@@ -1,6 +1,5 @@
 // What people type where a name or a number is asked for.
-import { utf8Bytes } from '../../../../shared/base/utf8-length';
-import { CHAT_LABEL_MAX_BYTES, cleanDeviceLabel } from '../../../../shared/chat/chat-labels';
+import { cleanDeviceLabel, clipChatLabel } from '../../../../shared/chat/chat-labels';
 
 export type UsernameProblem = 'too_short' | 'too_long' | 'bad_chars' | 'bad_start';
 
@@ -16,9 +15,7 @@ export function usernameProblem(username: string): UsernameProblem | null {
 /** Keeps a field for the name of an account or a device clean on every change. A blank at its end may go on. */
 export function sanitizeLabelInput(typed: string): string {
   const clean = cleanDeviceLabel(typed.replace(/\s/g, ' '));
-  const characters = [...(clean !== '' && /\s$/.test(typed) ? `${clean} ` : clean)];
-  while (utf8Bytes(characters.join('')) > CHAT_LABEL_MAX_BYTES) characters.pop();
-  return characters.join('');
+  return clipChatLabel(clean !== '' && /\s$/.test(typed) ? `${clean} ` : clean);
 }
 
 /** Groups of five are easy to read out. */

@@ -32,6 +32,8 @@ export type ConversationRowProps = {
   rawTitle: string;
   title: string;
   preview: string;
+  /** Takes the preview's place. Empty without one. */
+  draft: string;
   typing: string;
   time: string;
   isSelected: boolean;
@@ -44,7 +46,7 @@ export type ConversationRowProps = {
 };
 
 export const ConversationRow = memo(function ConversationRow(props: ConversationRowProps) {
-  const { conversation, rawTitle, title, preview, typing, time, isSelected, isTabStop, position, count } = props;
+  const { conversation, rawTitle, title, preview, draft, typing, time, isSelected, isTabStop, position, count } = props;
   const { onOpen, onFocusRow } = props;
   const translator = useHvChatTranslator();
   const { t, tp } = translator;
@@ -95,6 +97,8 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
                 <TypingDots />
                 <span className="truncate">{typing}</span>
               </span>
+            ) : draft ? (
+              <bdi className="truncate text-accent-text">{draft}</bdi>
             ) : (
               <>
                 {last?.outgoing && last.kind === 'text' && (

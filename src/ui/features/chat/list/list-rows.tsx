@@ -1,12 +1,14 @@
 // The rows of the list: the conversations, and below them the messages that a search has found. One row can be reached
 // by Tab, and the arrow keys lead on from there.
 import { type KeyboardEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useShallow } from 'zustand/react/shallow';
 import type { HvChatConversationView } from '../../../../shared/chat/chat-records';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { useNow } from '../../../texts/clocks';
 import { listTime } from '../format/chat-dates';
 import { conversationTime, conversationTitle, rawTitle } from '../format/chat-names';
 import { type SearchHit, useHvChatClientStore } from '../store/chat-store';
+import { waitingDrafts } from '../store/drafts';
 import { selectConversation } from '../store/selection';
 import { useVirtualList } from '../virtual-list/use-virtual-list';
 import { ConversationRow } from './conversation-row';
@@ -37,7 +39,7 @@ type ListRowsProps = {
 export function ListRows({ all, handle }: ListRowsProps) {
   const translator = useHvChatTranslator();
   const { t, lang } = translator;
-  const { users, typing, selectedId, filter, results, searching, conversations } = useListState();
+  const { users, typing, selectedId, filter, results, searching, conversations, drafts } = useListState();
   const term = useHvChatClientStore(({ query }) => query.trim().toLowerCase());
   const me = useHvChatClientStore(({ status }) => status.accountId);
   const now = useNow(60_000);
@@ -119,6 +121,7 @@ export function ListRows({ all, handle }: ListRowsProps) {
         rawTitle={rawTitle(conversation, users, words)}
         title={conversationTitle(conversation, users, words)}
         preview={previewText(translator, conversation, users, me)}
+        draft={drafts[id] ? t('list.draft', { text: drafts[id] }) : ''}
         typing={typingText(translator, conversation.kind, typing[id], users)}
         time={conversation.last_message ? timeOf(conversationTime(conversation)) : ''}
         isSelected={id === selectedId}
@@ -172,5 +175,6 @@ function useListState() {
     results: useHvChatClientStore((state) => state.results),
     searching: useHvChatClientStore((state) => state.searching),
     conversations: useHvChatClientStore((state) => state.conversations),
+    drafts: useHvChatClientStore(useShallow(waitingDrafts)),
   };
 }

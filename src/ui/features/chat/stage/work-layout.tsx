@@ -9,14 +9,7 @@ import { openChatDialog } from '../store/notices';
 import { selectConversation } from '../store/selection';
 import { ThreadView } from '../thread/thread-view';
 import { EmptyThread } from './empty-thread';
-import {
-  areDetailsShown,
-  isDockedDetails,
-  isSinglePane,
-  useDetailsShown,
-  useDockedDetails,
-  useSinglePane,
-} from './pane-width';
+import { areDetailsShown, isSinglePane, isWide, useDetailsShown, useDockedDetails, useSinglePane } from './pane-width';
 import { useFocusRescue, useFocusWhenOpened } from './use-focus-rescue';
 import { useSearchKey } from './use-search-key';
 
@@ -46,7 +39,7 @@ export function WorkLayout() {
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
     if (event.nativeEvent.isComposing) return; // Escape then only ends the writing of a character
     if (event.key === 'Escape' && event.currentTarget.contains(event.target as Node)) {
-      if (areDetailsShown() && !isDockedDetails()) setChatState({ detailsPref: false });
+      if (areDetailsShown() && !isWide()) setChatState({ detailsPref: false });
       else if (chatState().selectedId !== null && isSinglePane()) backToList();
     }
     if ((event.ctrlKey || event.metaKey) && !event.altKey && event.key.toLowerCase() === 'n') {

@@ -78,6 +78,12 @@ export const unsentDrafts = (state: HvChatClientState): Array<[conversationId: s
     })
     .filter(([, { text }]) => text !== '');
 
+/** What waits in the other conversations. The open one shows its own. */
+export const waitingDrafts = (state: HvChatClientState): Readonly<Record<string, string>> =>
+  Object.fromEntries(
+    unsentDrafts(state).flatMap(([id, { text }]) => (id === state.selectedId || !text.trim() ? [] : [[id, text]])),
+  );
+
 type Edit = NonNullable<KeptDrafts['edits']>[string];
 
 /** The new texts of sent messages that are being written. */

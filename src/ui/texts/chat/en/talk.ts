@@ -67,6 +67,7 @@ export const list = {
   noMessages: 'No messages yet',
   groupUpdate: 'Group update',
   you: 'You: {text}',
+  draft: 'Draft: {text}',
   muted: 'Muted',
   pinned: 'Pinned',
   needsAttention: 'Needs attention',

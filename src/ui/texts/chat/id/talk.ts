@@ -67,6 +67,7 @@ export const list = {
   noMessages: 'Belum ada pesan',
   groupUpdate: 'Pembaruan grup',
   you: 'Anda: {text}',
+  draft: 'Draf: {text}',
   muted: 'Dibisukan',
   pinned: 'Disematkan',
   needsAttention: 'Perlu perhatian',
