@@ -23,7 +23,7 @@ const MAX_SIDE = 16_384; // without a limit the browser has one of its own, smal
 /** A page that hangs paints nothing. */
 const MAX_WAIT_MS = 5_000;
 /** The second frame begins when the first has been drawn. */
-const TWO_FRAMES = 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))';
+export const TWO_FRAMES = 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))';
 /** A busy page is pictured as it was. */
 const DRAWING_LIMIT_MS = 500;
 

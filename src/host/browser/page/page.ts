@@ -27,7 +27,7 @@ import type { FirstScripts } from './first-scripts';
 import { createFrameFlood } from './frame-flood';
 import { freeLoggedObjects } from './logged-objects';
 import { createMainTarget } from './main-target';
-import { createPageCapture } from './page-capture';
+import { createPageCapture, TWO_FRAMES } from './page-capture';
 import { createPageCursor } from './page-cursor';
 import { createPageDebugger } from './page-debugger';
 import { createPageElement } from './page-element';
@@ -583,6 +583,8 @@ export function createPage({ common, ...deps }: PageDeps) {
     updateColourScheme: traits.updateColourScheme,
     focus,
     hasRtcGuard: rtcGuard.isOn,
+    /** With all that it has been told so far. A hidden page draws nothing, and does not answer. */
+    whenDrawn: () => frames.ask(TWO_FRAMES),
     isWaiting: () => messages.isWaiting() || navigation.isLeaving,
     destroy,
     get target() {

@@ -227,6 +227,27 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
       if (!isWanted || !isMapped || state.state === 'minimized') return false;
       return xWindow !== null && x11 ? x11.hasKeyboard(xWindow) : null;
     },
+    /** True also where the desktop does not tell. */
+    async isSeen(): Promise<boolean> {
+      if (state.state === 'minimized') return false;
+      return xWindow === null || !x11 || x11.isMapped(xWindow);
+    },
+    whenRestored: () =>
+      new Promise<void>((resolve) => {
+        const look = () => {
+          if (state.state === 'minimized') return;
+          stop();
+          resolve();
+        };
+        const stop = changed.listen(look);
+        look();
+      }),
+    /** Until the answer is called, it shows nothing but its background, whatever the browser is busy with. */
+    async cover(): Promise<() => void> {
+      if (xWindow === null || !x11) return () => {};
+      const uncover = await x11.cover(xWindow, background ?? firstBackground());
+      return () => void uncover().catch(() => {}); // the display may have ended
+    },
     /**
      * The person's keys and clicks wait, in their order, until the answer is called. Those before are with their page:
      * a busy browser would else give them to whoever has the focus by then.

@@ -7,6 +7,7 @@ import { request, withBody, X11Link, type X11LinkDeps, type XWindow } from '../.
 export type ScreenPicture = Size & { pixels: Uint8Array }; // blue, green, red, unused; rows from the top
 
 const CREATE_WINDOW = 1;
+const DESTROY_WINDOW = 4;
 const CHANGE_SAVE_SET = 6;
 const REPARENT_WINDOW = 7;
 const CHANGE_PROPERTY = 18;
@@ -38,6 +39,7 @@ const PING_LIMIT_MS = 2_000;
 const MAP_TRIES = 20;
 const MAP_PAUSE_MS = 25;
 const ESCAPE = 9; // on every Linux keyboard
+const MAX_SIDE = 16_384;
 const SIZE_HINT_WORDS = 18;
 const HAS_MINIMUM_SIZE = 0x10;
 const ACTIVE_WINDOW = '_NET_ACTIVE_WINDOW';
@@ -51,6 +53,7 @@ export class X11 {
   /** By the number of a property that the window manager keeps on the root window. */
   readonly #rootNews = new Map<number, () => void>();
   #lastPing = 0;
+  #lastCover = 1; // the number before is the curtain's
 
   constructor(deps: X11LinkDeps) {
     this.#link = new X11Link(deps);
@@ -216,8 +219,22 @@ export class X11 {
   /** What the display itself draws where the window's program has not drawn yet, for example after it has grown. */
   async setBackground(window: XWindow, colour: string): Promise<void> {
     const backgroundPixel = 2;
-    const pixel = Number.parseInt(`ff${colour.slice(1)}`, 16); // alpha, red, green and blue, on the screens of today
-    await this.#link.send(request(CHANGE_ATTRIBUTES, 0, [window, backgroundPixel, pixel]));
+    await this.#link.send(request(CHANGE_ATTRIBUTES, 0, [window, backgroundPixel, pixelOf(colour)]));
+  }
+
+  /**
+   * A plain colour over all that the window's program has drawn. The display puts it there at once, also on a minimized
+   * window and while that program is busy. The answer takes it away.
+   */
+  async cover(window: XWindow, colour: string): Promise<() => Promise<unknown>> {
+    const { firstId } = await this.#link.open();
+    const cover = firstId + ++this.#lastCover;
+    const [drawable, backgroundPixel] = [1, 2];
+    const size = MAX_SIDE | (MAX_SIDE << 16); // the window may grow
+    const words = [cover, window, 0, size, drawable << 16, 0, backgroundPixel, pixelOf(colour)];
+    await this.#link.send(request(CREATE_WINDOW, 0, words));
+    await this.#link.send(request(MAP_WINDOW, 0, [cover]));
+    return () => this.#link.send(request(DESTROY_WINDOW, 0, [cover]));
   }
 
   /** For window managers old and new, which also ask for a name of the minimized window. */
@@ -341,6 +358,9 @@ export class X11 {
     return Array.from({ length: reply.readUInt16LE(16) }, (_, index) => reply.readUInt32LE(32 + index * 4));
   }
 }
+
+/** Alpha, red, green and blue, on the screens of today. */
+const pixelOf = (colour: string) => Number.parseInt(`ff${colour.slice(1)}`, 16);
 
 function clientMessage(window: XWindow, type: number, words: readonly number[]): Buffer {
   const event = Buffer.alloc(32);
