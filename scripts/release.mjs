@@ -230,7 +230,9 @@ async function nameChatServer(server) {
   const parts = ['local-server/program/keep-server', 'local-server/frame/server-key', 'shared/chat/relay-protocol'];
   const { runningPort, usualPort, pinOf, readServerKey, RELAY_PATH } = await loadCode(...parts);
   const folder = serverFolder();
-  if (server !== `http://127.0.0.1:${runningPort(folder) ?? usualPort(folder)}`) {
+  const own = `http://127.0.0.1:${runningPort(folder) ?? usualPort(folder)}`;
+  if (server !== own) {
+    if (server.startsWith('http:')) stop(`Your server is at ${own}, not at ${server}`);
     console.log('HV Chat will not work in it: HV_BUILD_CHAT_URL and HV_BUILD_CHAT_PINS name no chat server');
     return;
   }

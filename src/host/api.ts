@@ -458,7 +458,6 @@ export type Page = {
   readonly hasOpenDeveloperTools: boolean;
   /** The system's id of its process; pages may share one. 0: not known yet. */
   readonly processId: number;
-  readonly isBeingCaptured: boolean;
   readonly lastLocalInputAt: number | null;
 
   load(address: string, options?: { userAgent?: string }): Promise<void>;
@@ -470,7 +469,7 @@ export type Page = {
   /** `askPage`: its unload handlers run; then `onDestroyed`, or `mayStay` when it objects. */
   close(options?: { askPage?: boolean }): void;
   /** `onProcessGone` follows; the page object stays usable. */
-  endProcess(options?: { withFrames?: boolean }): void;
+  endProcess(): void;
   /** Text stands in a field into which somebody has typed, also in a frame. It goes with the page. */
   holdsTypedText(): Promise<boolean>;
   focus(): void;

@@ -516,7 +516,7 @@ export function createHost(options: HostOptions): Host {
     mediaDevices: () => shell.call('readMediaDevices'),
     spelling: spelling.spelling,
     dialogs,
-    shell: createShell({ bus: sessionBus, environment, checkAddress: servers.checkAddress, onError: report }),
+    shell: createShell({ bus: sessionBus, environment, followAddress: servers.followAddress, onError: report }),
     clipboard: { writeText: (text: string) => void shell.call('copyText', text).catch(report) },
     globalShortcuts: shortcuts.globalShortcuts,
     secrets: secrets.secrets,

@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { type AddressInfo, connect, createServer } from 'node:net';
+import { createServer } from 'node:http';
+import { type AddressInfo, connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -9,7 +10,7 @@ import { canBeSecondUser, startAsSecondUser } from '../testing/fixtures/second-u
 import { createKnownServers } from './known-servers';
 
 const LOOPBACK = '127.0.0.1';
-const succeeds = (work: Promise<void>) =>
+const succeeds = (work: Promise<unknown>) =>
   work.then(
     () => true,
     () => false,
@@ -32,13 +33,13 @@ function setup(isOwn = false) {
     const verdict = await succeeds(servers.check(socket));
     socket.destroy();
     expect(reports).toHaveLength(verdict ? 0 : 1);
-    expect(await succeeds(servers.checkAddress(`${address}/portal`))).toBe(verdict);
+    expect(await succeeds(servers.followAddress(`${address}/portal`))).toBe(verdict);
     return verdict;
   }
 
   return {
     async whileOurs() {
-      const server = createServer().listen(port, LOOPBACK);
+      const server = createServer((_, response) => response.end()).listen(port, LOOPBACK);
       await once(server, 'listening');
       port = (server.address() as AddressInfo).port;
       const verdict = await isWelcome();
@@ -46,8 +47,8 @@ function setup(isOwn = false) {
       return verdict;
     },
     async whileTheirs() {
-      const program = startAsSecondUser(`import { createServer } from 'node:net';
-        const server = createServer(() => {}).listen(${port}, '${LOOPBACK}', () => console.log(server.address().port));`);
+      const program = startAsSecondUser(`import { createServer } from 'node:http';
+        const server = createServer((_, response) => response.end()).listen(${port}, '${LOOPBACK}', () => console.log(server.address().port));`);
       port = Number(await firstLine(program));
       const verdict = await isWelcome();
       program.kill();
@@ -80,3 +81,18 @@ test.skipIf(!canBeSecondUser)(
     expect([await whileTheirs(), await whileTheirs(), await whileOurs()]).toEqual([false, false, true]);
   },
 );
+
+test('a browser is sent straight to where the server has its pages, and to no stranger', async () => {
+  const server = createServer(({ url }, response) => response.writeHead(302, { Location: next + url }).end());
+  await once(server.listen(0, LOOPBACK), 'listening');
+  onTestFinished(() => void server.close());
+  const { port } = server.address() as AddressInfo;
+  const servers = createKnownServers({ noteFile: '/dev/null', report() {} });
+  servers.keep(`http://${LOOPBACK}:${port}`);
+  let next = `http://127.8.9.10:${port}`;
+  const follow = (address: string) => servers.followAddress(address);
+  expect(await follow(`http://${LOOPBACK}:${port}/ai?a=b#c`)).toBe(`${next}/ai?a=b#c`);
+  next = 'http://elsewhere.example';
+  expect(await follow(`http://${LOOPBACK}:${port}/ai`)).toBe(`http://${LOOPBACK}:${port}/ai`);
+  expect(await follow('mailto:budi@example.org')).toBe('mailto:budi@example.org');
+});

@@ -2,6 +2,7 @@
 // ended, any user may take its port, and would be told the application's secrets.
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
+import { request } from 'node:http';
 import { connect, type Socket } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { tryWriteNote } from './browser/own-files';
@@ -16,9 +17,18 @@ export type KnownServersDeps = {
 };
 export type KnownServers = ReturnType<typeof createKnownServers>;
 
-const LOOPBACK = '127.0.0.1';
+const LOOPBACK = /^127\.\d+\.\d+\.\d+$/;
 /** A busy server takes its time to accept a connection, and belongs to nobody until then. */
 const TAKEN_MS = 10_000;
+const ANSWERED_MS = 10_000;
+
+async function askWhereTo(address: string, socket: Socket): Promise<string> {
+  const options = { method: 'HEAD', createConnection: () => socket, signal: AbortSignal.timeout(ANSWERED_MS) };
+  const [{ headers }] = await once(request(address, options).end(), 'response');
+  const next = new URL(headers.location ?? address, address);
+  next.hash = new URL(address).hash;
+  return next.href;
+}
 
 export function createKnownServers({ noteFile, ownUser = process.getuid?.(), report }: KnownServersDeps) {
   const ports = new Set<number>();
@@ -45,12 +55,12 @@ export function createKnownServers({ noteFile, ownUser = process.getuid?.(), rep
   // Elsewhere a certificate proves the server. Only Linux tells whose a program is.
   function localPortOf(address: string) {
     const { protocol, hostname, port } = new URL(address);
-    return protocol === 'http:' && hostname === LOOPBACK && process.platform === 'linux' ? Number(port || 80) : null;
+    return protocol === 'http:' && LOOPBACK.test(hostname) && process.platform === 'linux' ? Number(port || 80) : null;
   }
 
   async function check(socket: Socket) {
-    const { remoteAddress, remotePort = 0 } = socket;
-    if (remoteAddress !== LOOPBACK || !ports.has(remotePort)) return;
+    const { remoteAddress = '', remotePort = 0 } = socket;
+    if (!LOOPBACK.test(remoteAddress) || !ports.has(remotePort)) return;
     const end = performance.now() + TAKEN_MS;
     let user = await userBehind(socket);
     for (; user === null && !socket.destroyed && performance.now() < end; user = await userBehind(socket))
@@ -69,14 +79,20 @@ export function createKnownServers({ noteFile, ownUser = process.getuid?.(), rep
     },
     /** Throws when a stranger is at the other end. Nothing may be sent before. */
     check,
-    /** The same before another program is sent there, such as the person's browser. Throws also when nobody is there. */
-    async checkAddress(address: string) {
+    /**
+     * The same before another program is sent there, such as the person's browser. Throws also when nobody is there.
+     * Answers where the server leads on to: at our usual address the browser would first ask a worker that a stranger
+     * may have left there.
+     */
+    async followAddress(address: string): Promise<string> {
       const port = localPortOf(address);
-      if (port === null || !ports.has(port)) return;
-      const socket = connect(port, LOOPBACK);
+      if (port === null || !ports.has(port)) return address;
+      const socket = connect(port, new URL(address).hostname);
       try {
         await once(socket, 'connect');
         await check(socket);
+        const next = await askWhereTo(address, socket);
+        return localPortOf(next) === port ? next : address;
       } finally {
         socket.destroy();
       }

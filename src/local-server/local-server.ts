@@ -26,6 +26,8 @@ export type LocalServerOptions = {
   port: number;
   /** An open one (its descriptor) that listens at that port already. */
   socket?: number | undefined;
+  /** Other people use this computer, too. */
+  isShared?: boolean;
   /** The built portal and dashboard. */
   pagesFolder: string;
   /** The installation whose first sign-in is approved unasked, as long as there is no account. */
@@ -40,9 +42,9 @@ export type LocalServerOptions = {
 export type LocalServer = Awaited<ReturnType<typeof startLocalServer>>;
 
 export async function startLocalServer(options: LocalServerOptions) {
-  const { folder, port, socket, onError = console.error } = options;
+  const { folder, port, socket, isShared, onError = console.error } = options;
   // First: a second start touches no file.
-  const door = await openFrontDoor(port, { socket, readKey: () => readServerKey(folder), onError });
+  const door = await openFrontDoor(port, { socket, isShared, readKey: () => readServerKey(folder), onError });
   try {
     return assemble({ database: openDatabase(folder), clock: createClock(onError), onError }, door, options);
   } catch (error) {
@@ -54,7 +56,7 @@ export async function startLocalServer(options: LocalServerOptions) {
 function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
   const { ownInstallId = () => null, hubLimits, pagesFolder, version = '0.0.0' } = options;
   const { clock, database } = frame;
-  const { origin } = door;
+  const { origin, portal } = door;
   const hubDeviceIdOf = (loginId: string) => hub.devices.ofLogin(loginId)?.id ?? null;
   const transferFactsOf = (loginId: string): object => transfer.factsOf(loginId);
   const teamFacts = {
@@ -103,6 +105,7 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
 
   return Object.freeze({
     origin,
+    portal,
     port: door.port,
     /** What an application needs to find this server. */
     environment: { HV_API_URL: origin, HV_APP_URL: origin, HV_HUB_URL: origin, HV_CHAT_URL: chat.url },

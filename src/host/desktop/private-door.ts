@@ -10,19 +10,14 @@ import { userBehind } from '../loopback-user';
 /** A browser that has to start first takes a while. */
 const OPEN_MS = 60_000;
 
-/** Answers the door's own address. `check` throws while it must not lead on. */
-export async function openPrivateDoor(address: string, check: (address: string) => Promise<void>): Promise<string> {
+/** Answers the door's own address. `follow` answers where it leads to, and throws while it must not lead on. */
+export async function openPrivateDoor(address: string, follow: (address: string) => Promise<string>): Promise<string> {
   const path = `/${randomUUID()}`;
   const server = createServer(async ({ url, socket }, response) => {
     const isOwn = url === path && (await userBehind(socket)) === process.getuid?.();
-    const isOpen =
-      isOwn &&
-      (await check(address).then(
-        () => true,
-        () => false,
-      ));
-    if (isOpen) response.setHeader('Location', address);
-    response.writeHead(isOpen ? 302 : 403, { 'Cache-Control': 'no-store', Connection: 'close' }).end();
+    const target = isOwn ? await follow(address).catch(() => null) : null;
+    if (target !== null) response.setHeader('Location', target);
+    response.writeHead(target === null ? 403 : 302, { 'Cache-Control': 'no-store', Connection: 'close' }).end();
   });
   await once(server.listen(0, '127.0.0.1'), 'listening');
   server.unref();

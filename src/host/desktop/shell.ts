@@ -10,8 +10,8 @@ import { openPrivateDoor } from './private-door';
 export type ShellDeps = {
   bus: Bus;
   environment: NodeJS.ProcessEnv;
-  /** Throws when a stranger answers at an address of ours. */
-  checkAddress?: (address: string) => Promise<void>;
+  /** Answers where an address of ours leads to. Throws when a stranger answers there. */
+  followAddress?: (address: string) => Promise<string>;
   onError: (error: unknown) => void;
 };
 
@@ -32,7 +32,12 @@ const PROBLEMS: Record<number, string> = {
   4: 'The program could not open it',
 };
 
-export function createShell({ bus, environment, checkAddress = async () => {}, onError }: ShellDeps): Shell {
+export function createShell({
+  bus,
+  environment,
+  followAddress = async (address) => address,
+  onError,
+}: ShellDeps): Shell {
   /** The problem's text; "" when it opened. */
   function open(target: string, limitMs = OPENER_TIMEOUT_MS): Promise<string> {
     return new Promise((resolve) => {
@@ -51,16 +56,15 @@ export function createShell({ bus, environment, checkAddress = async () => {}, o
   async function openExternal(address: string, { isPatient = false } = {}) {
     const { href, protocol } = new URL(address);
     if (!EXTERNAL_SCHEMES.has(protocol)) throw new Error(`Addresses of the kind ${protocol} are not passed on`);
-    await checkAddress(href);
-    const problem = await open(href, isPatient ? PATIENT_TIMEOUT_MS : OPENER_TIMEOUT_MS);
+    const problem = await open(await followAddress(href), isPatient ? PATIENT_TIMEOUT_MS : OPENER_TIMEOUT_MS);
     if (problem) throw new Error(problem);
   }
 
   return Object.freeze({
     openExternal,
     async openPrivately(address: string) {
-      await checkAddress(address);
-      await openExternal(await openPrivateDoor(address, checkAddress));
+      await followAddress(address); // or the caller would not hear that nobody is there
+      await openExternal(await openPrivateDoor(address, followAddress));
     },
     async openPath(path: string) {
       if (!isAbsolute(path) || !existsSync(path)) return 'The file does not exist';

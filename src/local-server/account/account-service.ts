@@ -27,16 +27,16 @@ export function startAccountService(
   { door, ownInstallId, team, checkChatAccount, ...desktopFacts }: AccountServiceDeps,
 ) {
   const { clock } = frame;
-  const { routes, origin } = door;
+  const { routes, portal } = door;
   const accounts = createAccounts(frame);
   const logins = createLogins(frame, accounts);
   const deviceCodes = createDeviceCodes(frame, { logins, checkChatAccount });
   const owner = createLocalOwner(frame, { accounts, logins, deviceCodes, ownInstallId });
-  const handoffs = createHandoffs(frame, origin);
+  const handoffs = createHandoffs(frame, portal);
   const configuration = createConfiguration(frame);
   const reports = createDesktopReports(frame);
 
-  serveSignIn(routes, { clock, origin, logins, deviceCodes, owner });
+  serveSignIn(routes, { clock, portal, logins, deviceCodes, owner });
   serveDesktop(routes, { clock, accounts, logins, configuration, handoffs, owner, reports, team, ...desktopFacts });
   serveConfiguration(routes, { clock, configuration, logins });
   return Object.freeze({ accounts, logins, deviceCodes, owner, handoffs, configuration, reports });

@@ -8,7 +8,7 @@ import { digestOf, newSecret } from '../frame/secrets';
 export type HandoffOptions = { user?: string; lifeMs?: number };
 export type Handoffs = ReturnType<typeof createHandoffs>;
 
-export function createHandoffs({ database, clock }: Frame, origin: string) {
+export function createHandoffs({ database, clock }: Frame, portal: string) {
   database.migrate('handoffs', [
     `CREATE TABLE handoffs (
       digest TEXT PRIMARY KEY, accountId TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, path TEXT NOT NULL,
@@ -22,7 +22,7 @@ export function createHandoffs({ database, clock }: Frame, origin: string) {
       database.run('DELETE FROM handoffs WHERE expiresAt <= ?', clock.now());
       database.insert('handoffs', { digest: digestOf(secret), accountId, path, user, expiresAt });
       // In the fragment, the secret stays out of request lines and referrers.
-      return { url: `${origin}/auth/handoff#c=${secret}`, expiresAt };
+      return { url: `${portal}/auth/handoff#c=${secret}`, expiresAt };
     },
     /** Whom the link signs in; it still works afterwards. */
     accountOf: (secret: string, user: string) =>

@@ -12,7 +12,8 @@ import type { Logins } from './logins';
 
 export type SignInRoutesDeps = {
   clock: Clock;
-  origin: string;
+  /** The origin of its pages. */
+  portal: string;
   logins: Logins;
   deviceCodes: DeviceCodes;
   owner: LocalOwner;
@@ -35,17 +36,17 @@ const Logout = v.object({ reason: v.optional(v.picklist(['logout', 'chat_cascade
 /** As the desktop gets it. */
 export const describeCode = (
   { deviceCode, userCode, expiresInS, intervalS }: ReturnType<DeviceCodes['begin']>,
-  origin: string,
+  portal: string,
 ) => ({
   device_code: deviceCode,
   user_code: userCode,
-  verification_uri: `${origin}/device`,
-  verification_uri_complete: `${origin}/device?code=${userCode}`,
+  verification_uri: `${portal}/device`,
+  verification_uri_complete: `${portal}/device?code=${userCode}`,
   expires_in: expiresInS,
   interval: intervalS,
 });
 
-export function serveSignIn(routes: Routes, { clock, origin, logins, deviceCodes, owner }: SignInRoutesDeps) {
+export function serveSignIn(routes: Routes, { clock, portal, logins, deviceCodes, owner }: SignInRoutesDeps) {
   const starts = createAttemptLimit(clock, { max: 60, spanMs: MINUTE_MS });
 
   routes.post('/v1/device-auth', async (call) => {
@@ -55,7 +56,7 @@ export function serveSignIn(routes: Routes, { clock, origin, logins, deviceCodes
     const { name, platform, app_version: appVersion } = client;
     const code = deviceCodes.begin({ installId, name, platform, appVersion });
     owner.consider(code.userCode, { user, installId });
-    return call.json(describeCode(code, origin));
+    return call.json(describeCode(code, portal));
   });
 
   routes.post('/v1/device-auth/token', async (call) => {

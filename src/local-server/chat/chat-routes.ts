@@ -19,7 +19,7 @@ import type { Resets } from './resets';
 
 export type ChatRoutesDeps = {
   clock: Clock;
-  origin: string;
+  portal: string;
   logins: Pick<Logins, 'authenticate' | 'authenticateAny'>;
   deviceCodes: Pick<DeviceCodes, 'begin'>;
   desktopAccounts: DesktopAccounts;
@@ -39,7 +39,7 @@ const asUser = ({ chatId, username, displayName }: Profile) => ({
 });
 
 export function serveChatDesktop(routes: Routes, deps: ChatRoutesDeps) {
-  const { clock, origin, logins, deviceCodes, desktopAccounts, beta, profiles, resets, tokens } = deps;
+  const { clock, portal, logins, deviceCodes, desktopAccounts, beta, profiles, resets, tokens } = deps;
   /** People cannot be browsed, not by guessing either. */
   const lookups = createAttemptLimit(clock, { max: 30, spanMs: MINUTE_MS });
 
@@ -59,7 +59,7 @@ export function serveChatDesktop(routes: Routes, deps: ChatRoutesDeps) {
   routes.post('/v1/desktop/chat-accounts/device-auth', (call) => {
     const { login } = logins.authenticate(call.req.header('Authorization'));
     desktopAccounts.checkStart(login);
-    return call.json(describeCode(deviceCodes.begin(login, login.id), origin));
+    return call.json(describeCode(deviceCodes.begin(login, login.id), portal));
   });
 
   function ownProfile({ id, name }: Account) {

@@ -26,10 +26,10 @@ export function startChatService(frame: Frame, { door, account, resetWaitMs = DA
 
   const desktopAccounts = createDesktopAccounts({ accounts, logins, configuration, beta });
 
-  const { origin } = door;
+  const { origin, portal } = door;
   serveChatDesktop(door.routes, {
     clock,
-    origin,
+    portal,
     logins,
     deviceCodes,
     desktopAccounts,

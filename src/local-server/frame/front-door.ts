@@ -10,11 +10,12 @@ import { createEvent } from '../../shared/base/event';
 import { HOUR_MS } from './clock';
 import { createEntrance } from './entrance';
 import { createMischief } from './mischief';
+import { listenAtOwnAddress } from './own-address';
 import { notFound, Refusal } from './refusal';
 import type { NodeRequest } from './request-body';
 import { endSilentConnections } from './silent-connections';
 import { StartError } from './start-error';
-import { checkVisitor } from './visitor-rules';
+import { checkVisitor, hostOf, isAtPortal } from './visitor-rules';
 
 export type Routes = Hono<NodeRequest>;
 /** Takes the socket over, or throws a `Refusal`. */
@@ -27,12 +28,14 @@ const HEADERS = { 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosnif
 
 export type FrontDoorDeps = {
   socket?: number | undefined;
+  /** Other people use this computer, too: the portal gets an address that only this run has. */
+  isShared?: boolean | undefined;
   /** Proves to programs that know its public half whom they talk to. */
   readKey: () => KeyObject;
   onError: (error: unknown) => void;
 };
 
-export async function openFrontDoor(wantedPort: number, { socket, readKey, onError }: FrontDoorDeps) {
+export async function openFrontDoor(wantedPort: number, { socket, isShared = false, readKey, onError }: FrontDoorDeps) {
   // Node would otherwise wake twice a minute to look for stalled requests.
   const server = createServer({ connectionsCheckingInterval: HOUR_MS });
   endSilentConnections(server);
@@ -47,7 +50,17 @@ export async function openFrontDoor(wantedPort: number, { socket, readKey, onErr
   }
   const { port } = entrance.address() as AddressInfo;
   const origin = `http://${LOOPBACK}:${port}`;
-  const hosts = new Set([`${LOOPBACK}:${port}`]);
+  const portalEntrance = isShared ? createEntrance(server, readKey) : null;
+  const entrances = portalEntrance ? [entrance, portalEntrance] : [entrance];
+  // Nobody is heard before this has ended: Node takes an address in numbers at once.
+  const ownAddress =
+    portalEntrance &&
+    (await listenAtOwnAddress(portalEntrance, port).catch((error) => {
+      onError(new Error(`The portal stays at ${origin}, where other users can come before it: ${error.message}`));
+    }));
+  const portal = ownAddress ? `http://${ownAddress}:${port}` : origin;
+  const hosts = new Set([origin, portal].map(hostOf));
+  const places = { origin, portal, hosts };
   const sockets = new Set<Socket>();
   const upgrades = new Map<string, UpgradeHandler>();
   const requested = createEvent<SeenRequest>(onError);
@@ -72,7 +85,7 @@ export async function openFrontDoor(wantedPort: number, { socket, readKey, onErr
     const { method = '', url = '', headers } = request;
     const [path = '', query = ''] = url.split('?');
     try {
-      const refusal = checkVisitor({ method, headers }, origin, hosts);
+      const refusal = checkVisitor({ method, headers }, places);
       if (refusal) throw refusal;
       requested.emit({ method, path, query, headers });
       if (!mischief.intercept(path, request, response)) serve(path);
@@ -82,12 +95,16 @@ export async function openFrontDoor(wantedPort: number, { socket, readKey, onErr
     }
   }
 
-  entrance.on('connection', (socket) => {
-    sockets.add(socket);
-    socket.once('close', () => sockets.delete(socket));
-  });
+  for (const one of entrances) {
+    one.on('connection', (socket) => {
+      sockets.add(socket);
+      socket.once('close', () => sockets.delete(socket));
+    });
+  }
   server.on('request', (request, response) => {
     for (const [name, value] of Object.entries(HEADERS)) response.setHeader(name, value);
+    // Where no page of ours is, a browser drops what somebody else has left there, such as a worker.
+    if (!isAtPortal(request.headers.host, places)) response.setHeader('Clear-Site-Data', '"storage"');
     admit(request, response, () => void route(request, response));
   });
   server.on('upgrade', (request, socket: Socket, head) => {
@@ -106,7 +123,11 @@ export async function openFrontDoor(wantedPort: number, { socket, readKey, onErr
 
   return Object.freeze({
     port,
+    /** Where programs call. */
     origin,
+    /** Where pages are, and may call. */
+    portal,
+    isAtPortal: (host: string | undefined) => isAtPortal(host, places),
     routes,
     mischief,
     onRequest: requested.on,
@@ -118,12 +139,12 @@ export async function openFrontDoor(wantedPort: number, { socket, readKey, onErr
      * request has heard that it was cut off.
      */
     async close(beforeCut?: () => Promise<void>) {
-      const closed = new Promise((resolve) => entrance.close(resolve));
+      const closed = entrances.map((one) => new Promise((resolve) => one.close(resolve)));
       await beforeCut?.();
       isClosed = true;
       const cut = [...sockets].map((socket) => new Promise((resolve) => socket.once('close', resolve)));
       for (const socket of sockets) socket.destroy();
-      await Promise.all([closed, ...cut]);
+      await Promise.all([...closed, ...cut]);
     },
   });
 }

@@ -104,6 +104,19 @@ describe('a link', () => {
     expect(hub().inventories.of(device.device_id)?.services).toEqual([serviceEntry('b')]);
     expect(Object.keys((await link.next('automation_policy')).whatsapp)).toHaveLength(15);
   });
+
+  test('keeps the services of a newer desktop, without what this server does not know of them', async () => {
+    const known = serviceEntry('a');
+    const newer = {
+      ...known,
+      capabilities: [...known.capabilities, 'message.forward'],
+      ai: { ...known.ai, forward: true },
+      live_view: 'listen',
+      colour: 'green',
+    };
+    expect(await link.sendInventory([newer])).toMatchObject({ accepted: 1, rejected: [] });
+    expect(hub().inventories.of(device.device_id)?.services).toEqual([known]);
+  });
 });
 
 describe('a command', () => {

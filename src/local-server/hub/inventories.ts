@@ -1,42 +1,29 @@
 // What each connected desktop says of itself and its services.
 import * as v from 'valibot';
+import { SERVICE_CAPABILITIES } from '../../shared/assistant/command-types';
 import { createEvent } from '../../shared/base/event';
 import type { Frame } from '../frame/frame';
-import { label, listOf, matching, ServiceName, Time, text, UnreadCount, Uuid, whole } from '../frame/rules';
+import { label, listOf, ServiceName, Time, text, UnreadCount, Uuid, whole } from '../frame/rules';
 import type { Link } from './link';
 import type { Links } from './links';
 
-const Permissions = v.strictObject({ read: v.boolean(), send: v.boolean() });
+// A newer desktop may say more of a service than this server knows. Only that is left out, never the service.
+const Permissions = v.object({ read: v.boolean(), send: v.boolean() });
 
-const ServiceRule = v.strictObject({
+const ServiceRule = v.object({
   service: ServiceName,
   account: ServiceName,
   name: label(128),
   logged_in: v.nullable(v.boolean()),
   unread: UnreadCount,
-  capabilities: v.array(
-    v.picklist(['message.send', 'conversation.read', 'unread.list', 'service.list', 'service.reload']),
+  capabilities: v.pipe(
+    v.array(v.string()),
+    v.transform((names) => SERVICE_CAPABILITIES.filter((known) => names.includes(known))),
   ),
   ai: Permissions,
   web: v.optional(Permissions),
-  live_view: v.optional(v.picklist(['off', 'view', 'control'])),
-  unread_unit: v.optional(v.picklist(['chats', 'messages'])),
-  automation: v.optional(
-    v.strictObject({
-      selectors: matching(/^[0-9A-Za-z][\w.-]{0,31}$/),
-      maturity: v.picklist(['stable', 'beta']),
-      health: v.picklist(['ok', 'degraded', 'failing', 'disabled']),
-    }),
-  ),
-  guard: v.optional(
-    v.strictObject({
-      consent: v.boolean(),
-      approve: v.boolean(),
-      new_contacts: v.boolean(),
-      paused_until: v.nullable(Time),
-      pause_reason: v.nullable(v.picklist(['restricted', 'user'])),
-    }),
-  ),
+  live_view: v.fallback(v.optional(v.picklist(['off', 'view', 'control'])), undefined),
+  guard: v.optional(v.object({ paused_until: v.nullable(Time) })),
 });
 
 const InventoryRule = v.object({

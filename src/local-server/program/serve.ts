@@ -7,6 +7,7 @@ import { readInstallId } from '../account/install-id';
 import { MINUTE_MS } from '../frame/clock';
 import { type LocalServerOptions, startLocalServer } from '../local-server';
 import { parseChatSettings } from './chat-settings';
+import { isSharedComputer } from './other-people';
 
 export type ServeOptions = Pick<LocalServerOptions, 'folder' | 'port' | 'socket' | 'version'> & {
   ownUserData?: string;
@@ -21,6 +22,7 @@ export async function serve({ folder, port, socket, version, ownUserData }: Serv
     port,
     socket,
     version,
+    isShared: isSharedComputer(),
     chatResetWaitMs: resetWaitMs,
     pagesFolder: join(import.meta.dirname, '../server-pages'), // as both lie in `dist`
     ownInstallId: () => (ownUserData ? readInstallId(ownUserData) : null),

@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { getMimeType } from 'hono/utils/mime';
 import { PORTAL_PATHS } from '../../shared/online/account-contract';
-import type { Routes } from '../frame/front-door';
+import type { FrontDoor } from '../frame/front-door';
 import { notFound } from '../frame/refusal';
 
 const PAGE_PATHS = [
@@ -25,15 +25,17 @@ const CONTENT_POLICY =
   "default-src 'self'; style-src 'self' 'unsafe-inline'; object-src 'none'; base-uri 'none'; form-action 'none'; " +
   "frame-ancestors 'none'";
 
-export function servePages(routes: Routes, folder: string) {
+export function servePages({ routes, portal, isAtPortal }: FrontDoor, folder: string) {
   const read = (file: string) => readFile(join(folder, file)).catch(() => Promise.reject(notFound()));
 
-  routes.on('GET', PAGE_PATHS, async (call) =>
-    call.html(String(await read('index.html')), 200, {
+  routes.on('GET', PAGE_PATHS, async (call) => {
+    const { pathname, search } = new URL(call.req.url);
+    if (!isAtPortal(call.req.header('Host'))) return call.redirect(portal + pathname + search);
+    return call.html(String(await read('index.html')), 200, {
       'Content-Security-Policy': CONTENT_POLICY,
       'Cross-Origin-Opener-Policy': 'same-origin',
-    }),
-  );
+    });
+  });
 
   routes.get('/assets/:file{[\\w-]+\\.\\w+}', async (call) => {
     const file = call.req.param('file');

@@ -28,7 +28,7 @@ beforeAll(async () => {
 });
 afterAll(() => browser.close());
 beforeEach(async () => {
-  rig = await startTestServer({ ownInstallId: () => OWN_INSTALL });
+  rig = await startTestServer({ ownInstallId: () => OWN_INSTALL, isShared: true });
   page = await browser.newPage({ viewport: { width: 1_280, height: 760 }, locale: 'en-US' });
   page.on('pageerror', (error) => rig.faults.push(error));
   page.on('console', (line) => line.text().includes('Content Security') && rig.faults.push(line.text()));
@@ -43,8 +43,8 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 const fill = (label: string, text: string) => page.getByLabel(label, { exact: true }).fill(text);
 const sees = (text: string) => page.getByText(text).first().waitFor();
 async function open(path: string, accountId = rig.account().id) {
-  if (page.url().startsWith(rig.origin)) {
-    await page.goto(`${rig.origin}/v1/none`); // a page that sees itself signed out would lead to the sign-in
+  if (page.url().startsWith(rig.server.portal)) {
+    await page.goto(`${rig.server.portal}/v1/none`); // a page that sees itself signed out would lead to the sign-in
     await page.evaluate('localStorage.clear()');
   }
   await page.goto(rig.server.handoffs.make(accountId, path).url);
@@ -139,7 +139,7 @@ test('a link asks before it changes the account, and a sign-in leads to no other
   for (const next of ['/.//evil.example/x', '//evil.example/x', '/\\evil.example']) {
     await page.goto(`${rig.origin}/login?${new URLSearchParams({ next })}`);
     await page.waitForURL((address) => address.pathname !== '/login');
-    expect(new URL(page.url()).origin).toBe(rig.origin);
+    expect(new URL(page.url()).origin).toBe(rig.server.portal);
   }
 });
 

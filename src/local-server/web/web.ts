@@ -5,6 +5,7 @@ import type { ChatService } from '../chat/chat-service';
 import { userOf } from '../frame/caller';
 import type { Frame } from '../frame/frame';
 import type { FrontDoor } from '../frame/front-door';
+import { Refusal } from '../frame/refusal';
 import type { Hub } from '../hub/hub';
 import type { LiveViewService } from '../live-view/live-view-service';
 import type { TeamService } from '../team/team-service';
@@ -36,6 +37,7 @@ export function serveWeb(frame: Frame, deps: WebDeps) {
   const sessions = createSessions(frame, accounts, door.port);
 
   routes.use('/web/*', async (call, next) => {
+    if (!door.isAtPortal(call.req.header('Host'))) throw new Refusal(421, 'wrong_host', `The portal is elsewhere.`);
     await userOf(call);
     await next();
   });
@@ -45,5 +47,5 @@ export function serveWeb(frame: Frame, deps: WebDeps) {
   serveTeam(routes, { sessions, accounts, hub, team });
   serveLiveView(routes, { sessions, liveView });
   serveChatSecurity(routes, { sessions, chat });
-  servePages(routes, pagesFolder);
+  servePages(door, pagesFolder);
 }

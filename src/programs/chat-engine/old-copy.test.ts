@@ -45,6 +45,35 @@ test('what is written after a restored backup reaches everybody, also where memb
   ]);
 });
 
+test('without a way back a conversation stays readable, and goes on as soon as a member shows one', async () => {
+  const [ayu, budi] = await Promise.all([chat.enrol('Ayu'), chat.enrol('Budi')]);
+  const id = await ayu.create('direct', [budi]);
+  await ayu.send(id, '1');
+  await soon(() => budi.texts(id)).toEqual(['1']);
+  await ayu.catchUp();
+  const restore = copyFiles(ayu);
+  await ayu.send(id, 'lost');
+  await soon(() => budi.texts(id)).toEqual(['1', 'lost']);
+  let tries = 0;
+  const readWayBack = () => {
+    tries++;
+    return { wayBack: null, accountId: null };
+  };
+  chat.lieTo(ayu, { readWayBack });
+  await restore();
+  await soon(() => ayu.conversation(id)).toMatchObject({ state: 'broken', problem: 'commit_missed' });
+  await budi.send(id, '2');
+  await soon(() => ayu.texts(id)).toEqual(['1', '2']);
+  await ayu.catchUp();
+  expect([await ayu.stateOf(id), tries]).toEqual(['broken', 2]);
+
+  chat.lieTo(ayu, {});
+  await budi.send(id, '3');
+  await soon(() => ayu.stateOf(id)).toBe('active');
+  await ayu.send(id, '4');
+  await soon(() => budi.texts(id)).toEqual(['1', 'lost', '2', '3', '4']);
+});
+
 test('what the lost files had posted last is noticed, though nobody has acknowledged it', async () => {
   const [ayu, budi] = await Promise.all([chat.enrol('Ayu'), chat.enrol('Budi')]);
   const id = await ayu.create('direct', [budi]);

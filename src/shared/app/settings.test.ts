@@ -60,7 +60,6 @@ const refusedPatches: Array<[unknown, path: string, message: RegExp]> = [
   [{ lock: { biometric: true } }, 'lock.biometric', /./],
   [{ liveView: { enabled: true } }, 'liveView.enabled', /./],
   [{ diagnostics: { telemetry: false } }, 'diagnostics.telemetry', /./],
-  [{ calls: { remote: { enabled: true } } }, 'calls.remote', /./],
   [JSON.parse('{"__proto__":{"theme":"light"}}'), '__proto__', /./],
   [{ ai: { sendPerMinute: 61 } }, 'ai.sendPerMinute', /./],
   [{ privacyScreen: { shortcut: 'Alt+Tab' } }, 'privacyScreen.shortcut', /^pintasan dicadangkan sistem: Alt\+Tab$/],

@@ -75,8 +75,6 @@ const chosenDevice = () => v.optional(v.nullable(v.object({ label: text(1, 256) 
 export const CallsSettingsSchema = v.object({
   screenShare: filled({
     enabled: flag(true),
-    hideAppOnScreen: flag(true),
-    showAppWindows: flag(false),
     serviceSources: flag(true),
     indicatorPill: flag(true),
     stopOnLock: flag(true),
@@ -85,7 +83,6 @@ export const CallsSettingsSchema = v.object({
   web: filled({ notify: flag(true), callerName: flag(true) }),
   fullscreen: flag(true),
   devices: filled({ audioInput: chosenDevice(), videoInput: chosenDevice(), audioOutput: chosenDevice() }),
-  remote: filled({ enabled: flag(false) }),
 });
 
 export const SettingsSchema = v.object({
@@ -251,7 +248,6 @@ export const SettingsPatchSchema = v.pipe(
       lock: v.omit(LockSettingsSchema, ['services', 'biometric']),
       liveView: v.omit(LiveViewSettingsSchema, ['enabled', 'allowWhileLocked', 'inputPolicy', 'newServicePermission']),
       diagnostics: v.omit(DiagnosticsSettingsSchema, ['telemetry']),
-      calls: v.omit(CallsSettingsSchema, ['remote']),
     }),
   ),
   crossRule(({ privacyScreen }, report) => {

@@ -4,6 +4,10 @@
 export const COMMAND_TYPES = ['message.send', 'conversation.read', 'unread.list', 'service.list'] as const;
 export type CommandType = (typeof COMMAND_TYPES)[number];
 
+/** What the hub is told that a service can do. */
+export const SERVICE_CAPABILITIES = [...COMMAND_TYPES, 'service.reload'] as const;
+export type ServiceCapability = (typeof SERVICE_CAPABILITIES)[number];
+
 export const APP_UPDATE_COMMAND = 'app.update';
 /** These act on the application itself, so only the web dashboard may send them. */
 export const WEB_ONLY_COMMAND_TYPES = [

@@ -343,28 +343,6 @@ export type ToastMessage = {
   stays?: boolean;
 };
 
-export const PLAIN_SHORTCUT_KINDS = [
-  'palette',
-  'settings',
-  'toggle-sidebar',
-  'next-service',
-  'prev-service',
-  'reload-service',
-  'find',
-  'lock',
-  'shortcuts-help',
-  'task-manager',
-  'downloads',
-  'privacy-screen',
-  'toggle-window',
-] as const;
-
-/** Payload of "shortcut": a keyboard command. An index counts from 0; workspace -1 stands for all services. */
-export type ShortcutCommand =
-  | { kind: (typeof PLAIN_SHORTCUT_KINDS)[number] }
-  | { kind: 'switch-service' | 'switch-workspace' | 'hvchat-account'; index: number }
-  | { kind: 'zoom'; action: 'in' | 'out' | 'reset' };
-
 /** Payload of "find:result". */
 export type FindResult = {
   requestId: number;

@@ -1,7 +1,7 @@
 // The frame in which this computer describes itself and its services to the hub.
 import * as v from 'valibot';
 import { SELECTOR_VERSION_PATTERN } from '../assistant/automation-policy';
-import type { CommandType } from '../assistant/command-types';
+import type { ServiceCapability } from '../assistant/command-types';
 import { DateTimeSchema } from '../base/date-time';
 import { matching } from '../base/schema-rules';
 import type { UnreadUnit } from '../services/catalog';
@@ -56,7 +56,7 @@ export type InventoryService = InventoryExtras & {
   name: string;
   logged_in: boolean | null;
   unread: number;
-  capabilities: Array<CommandType | 'service.reload'>;
+  capabilities: ServiceCapability[];
   ai: AiPermissions;
   web?: AiPermissions;
   live_view?: LiveViewMode | 'off';

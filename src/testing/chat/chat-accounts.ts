@@ -122,7 +122,7 @@ export async function startChatAccounts() {
       showSystemNotification: (notice) => notices.push(notice),
       activations: { register: () => () => {} },
       keyboard: { bind() {} },
-      isMac: false,
+      platform: 'linux',
       isPortalGuarded: () => false,
       appUrl: rig.origin,
     });

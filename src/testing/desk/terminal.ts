@@ -11,6 +11,9 @@ const root = resolve(import.meta.dirname, '../../..');
 const SAY_LIMIT_MS = 90_000;
 export const SERVER_ADDRESS = /local server is at (\S+),/;
 
+/** Where the server has its pages: the usual address leads there. */
+export const portalOf = async (origin: string) => new URL((await fetch(`${origin}/login`)).url).origin;
+
 export type Terminal = ReturnType<typeof openTerminal>;
 
 export function openTerminal() {

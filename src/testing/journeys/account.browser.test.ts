@@ -168,6 +168,7 @@ test('a deleted account says so, and its data can be removed at the gate', async
   await soon(state).toMatchObject({ hubDeviceId: expect.any(String) });
   server().accounts.remove(app.server.account().id);
   await app.ui.getByText('Account deleted').waitFor();
+  expect(await app.ui.getByText(/computer was removed/).count()).toBe(0); // which somebody else would have done
   await press(/Remove this account/);
   await press('Remove data');
   await soon(state).toMatchObject({ phase: 'signed_out', error: null });

@@ -2,7 +2,7 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { openTerminal, SERVER_ADDRESS, type Terminal } from '../desk/terminal';
+import { openTerminal, portalOf, SERVER_ADDRESS, type Terminal } from '../desk/terminal';
 import { call, connect, pairThroughAccount, serviceEntry } from '../fixtures/scripted-desktop';
 import { canBeSecondUser, postAsSecondUser } from '../fixtures/second-user';
 import { connectAssistant } from '../fixtures/test-assistant';
@@ -49,15 +49,18 @@ test('a server that runs alone is found by the next command', async () => {
 test.skipIf(!canBeSecondUser)('link and token are for the owner, though another user was here first', async () => {
   const before = terminal.run('server');
   const profile = { email: 'owner@localhost', name: 'Stranger', locale: 'en', password: 'a long enough one' };
-  expect(await postAsSecondUser(`${await before.said(SERVER_ADDRESS)}/web/sign-up`, profile)).toBe('done');
+  expect(await postAsSecondUser(`${await portalOf(await before.said(SERVER_ADDRESS))}/web/sign-up`, profile)).toBe(
+    'done',
+  );
   before.child.kill();
   await before.ended;
 
   const { origin, login, said } = await terminal.runAsOwner('server');
+  const portal = await portalOf(origin);
   // A click hands the link to the browser in its command line, which everybody here can read.
   const secret = await said(/auth\/handoff#c=(\S+)/);
-  expect(await postAsSecondUser(`${origin}/web/handoff`, { secret })).toBe('link_used');
-  expect((await call(origin, '/web/handoff', { body: { secret } })).status).toBe(200);
+  expect(await postAsSecondUser(`${portal}/web/handoff`, { secret })).toBe('link_used');
+  expect((await call(portal, '/web/handoff', { body: { secret } })).status).toBe(200);
   expect(await terminal.run('token').said(/acts for (\S+)\.\n/)).toBe(login.account.email);
 });
 

@@ -11,7 +11,7 @@ import { describe, expect, onTestFinished, test } from 'vitest';
 import { writeUserData } from '../desk/application';
 import { writeOpenBrowser } from '../desk/inspector';
 import { inOwnNetwork, plugInCable } from '../desk/own-network';
-import { openTerminal, SERVER_ADDRESS } from '../desk/terminal';
+import { openTerminal, portalOf, SERVER_ADDRESS } from '../desk/terminal';
 import { call } from '../fixtures/scripted-desktop';
 import { canBeSecondUser, postAsSecondUser, runAsSecondUser } from '../fixtures/second-user';
 import { makeCertificate } from '../fixtures/test-gateways';
@@ -131,7 +131,9 @@ describe.skipIf(!canBeSecondUser)('on a shared computer', () =>
 
       const before = terminal.run('server');
       const profile = { email: 'owner@localhost', name: 'Stranger', locale: 'en', password: 'a long enough one' };
-      expect(await postAsSecondUser(`${await before.said(SERVER_ADDRESS)}/web/sign-up`, profile)).toBe('done');
+      expect(await postAsSecondUser(`${await portalOf(await before.said(SERVER_ADDRESS))}/web/sign-up`, profile)).toBe(
+        'done',
+      );
       before.child.kill();
       await before.ended;
 
@@ -140,13 +142,14 @@ describe.skipIf(!canBeSecondUser)('on a shared computer', () =>
         HV_E2E: '1', // no gate before the services
         HV_BROWSER: writeOpenBrowser(dirname(terminal.userData), ['--ignore-certificate-errors']),
       });
+      const portal = await portalOf(origin);
       const link = await said(/(http\S+auth\/handoff#c=\S+)/);
       const ownersBrowser = spawn(process.execPath, ['--eval', 'setInterval(() => {}, 1000)', link]);
       const secret = await readCommandLines();
       ownersBrowser.kill();
       expect(link.endsWith(`#c=${secret}`)).toBe(true);
-      expect(await postAsSecondUser(`${origin}/web/handoff`, { secret })).toBe('link_used');
-      expect((await call(origin, '/web/handoff', { body: { secret } })).status).toBe(200);
+      expect(await postAsSecondUser(`${portal}/web/handoff`, { secret })).toBe('link_used');
+      expect((await call(portal, '/web/handoff', { body: { secret } })).status).toBe(200);
       expect(login.account.email).not.toBe(profile.email);
       expect(await terminal.run('token').said(/acts for (\S+)\.\n/)).toBe(login.account.email);
 

@@ -1,4 +1,5 @@
 // A page that has not saved what was typed is left only when the person says so. Nothing is attached to the browser.
+import assert from 'node:assert/strict';
 import { PNG } from 'pngjs';
 import { onTestFinished, test } from 'vitest';
 import { startApplication } from '../desk/application';
@@ -23,9 +24,10 @@ const HOME = [287, 66] as const;
 const BESIDE = [1_000, 700] as const;
 /** Less red than this has a white page only behind a question. */
 const DIMMED = 200;
+const SESSION_END_MS = 10_000;
 const LEAVE = ['sleep', 1, 'key', 'Tab', 'key', 'Return'];
 
-test('a link, Back, Reload and Home ask before they take unsaved text away', async () => {
+test('a link, Back, Reload, Home and Quit ask before they take unsaved text away; the end of the session does not wait', async () => {
   const site = await startTellingSite<Told>((_, response) => response.end(PAGE));
   onTestFinished(site.stop);
   const { told, sees } = site;
@@ -46,19 +48,29 @@ test('a link, Back, Reload and Home ask before they take unsaved text away', asy
     ['chat', RELOAD, 'chat'],
     ['chat', HOME, 'chat'],
   ] as const;
-  for (const [page, command, next] of steps) {
+  /** Answers with the question open for the second time. */
+  async function writeAndLeave(page: string, name: string, leave: () => Promise<unknown>) {
     await until(() => click(FIELD).then(() => told.get(page)?.hasKeyboard), `the keyboard of ${page}`, WAIT_MS);
     await app.xdotool('type', '--delay', 80, 'draft');
     await sees(page, { text: 'draft' });
-    await click(command);
-    await until(isAsked, `the question after ${command}`, WAIT_MS);
+    await leave();
+    await until(isAsked, `the question after ${name}`, WAIT_MS);
     await app.xdotool('key', 'Escape');
     await until(async () => !(await isAsked()), 'its end', WAIT_MS);
     await sees(page, { text: 'draft' });
-    await click(command);
-    await until(isAsked, `the second question after ${command}`, WAIT_MS);
+    await leave();
+    await until(isAsked, `the second question after ${name}`, WAIT_MS);
+  }
+
+  for (const [page, command, next] of steps) {
+    await writeAndLeave(page, `a click at ${command}`, () => click(command));
     told.delete(next);
     await app.xdotool(...LEAVE);
     await sees(next, { text: '' });
   }
+
+  await writeAndLeave('chat', 'Ctrl+Q', () => app.xdotool('key', 'ctrl+q'));
+  const since = Date.now();
+  assert.equal(await app.quit(), 0);
+  assert.ok(Date.now() - since < SESSION_END_MS, 'a desktop that ends does not wait for an answer');
 });

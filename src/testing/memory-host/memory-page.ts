@@ -332,7 +332,6 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
       return state.hasTools;
     },
     processId: 10_000 + deps.id,
-    isBeingCaptured: false,
     get lastLocalInputAt() {
       return state.lastLocalInputAt;
     },

@@ -22,10 +22,8 @@ export type Casts = ReturnType<typeof createCasts>;
 const JPEG_QUALITY = 85;
 
 export function createCasts({ protocol, targetIdOf, keepPainting }: CastsDeps) {
-  const running = new Set<{ page: Page }>();
-
   function start(page: Page, firstLimits: CastLimits, receiver: CastReceiver): Cast {
-    const entry = { page };
+    let isRunning = true;
     const endings = [keepPainting(page), page.onDestroyed(end), page.onProcessGone(end)];
     let session: ProtocolTarget | null = null;
     let limits = firstLimits;
@@ -36,7 +34,7 @@ export function createCasts({ protocol, targetIdOf, keepPainting }: CastsDeps) {
 
     function pass() {
       clearTimeout(timer);
-      if (!waiting || isReceiverBusy || !running.has(entry)) return;
+      if (!waiting || isReceiverBusy || !isRunning) return;
       const now = performance.now();
       if (now < dueAt) {
         timer = setTimeout(pass, dueAt - now).unref();
@@ -62,7 +60,7 @@ export function createCasts({ protocol, targetIdOf, keepPainting }: CastsDeps) {
     async function open() {
       const attached = await protocol().attach(targetIdOf(page) ?? '', 'page');
       const detach = () => void protocol().detach(attached);
-      if (!running.has(entry)) return detach();
+      if (!isRunning) return detach();
       session = attached;
       endings.push(attached.onGone(end), detach);
       attached.on('Page.screencastFrame', (frame) => {
@@ -73,19 +71,18 @@ export function createCasts({ protocol, targetIdOf, keepPainting }: CastsDeps) {
     }
 
     function stop() {
-      running.delete(entry);
+      isRunning = false;
       clearTimeout(timer);
       session = null;
       for (const ending of endings.splice(0)) ending();
     }
 
     function end() {
-      if (!running.has(entry)) return;
+      if (!isRunning) return;
       stop();
       receiver.onEnded();
     }
 
-    running.add(entry);
     open().catch(end);
     return {
       stop,
@@ -104,5 +101,5 @@ export function createCasts({ protocol, targetIdOf, keepPainting }: CastsDeps) {
     };
   }
 
-  return Object.freeze({ start, has: (page: Page) => [...running].some((cast) => cast.page === page) });
+  return Object.freeze({ start });
 }

@@ -35,6 +35,11 @@ const paint = (page: Page, colour: string) => page.mainFrame!.run(`document.body
 const sees = (frame: Frame, colour: string) =>
   expect.poll(() => frame.run('globalThis.seen'), { timeout: 8_000 }).toBe(colour);
 
+/** Nobody sees the page, so it draws only for whoever captures it. */
+const isDrawing = (page: Page) =>
+  page.mainFrame!.run(
+    'new Promise((done) => { requestAnimationFrame(() => done(true)); setTimeout(done, 500, false); })',
+  );
 /** A site that captures whatever `choice` says. */
 async function open(choice: () => CaptureChoice | null) {
   const made = openView(createContractDesk(desk, run.host), 'persist:asking');
@@ -45,7 +50,6 @@ async function open(choice: () => CaptureChoice | null) {
 }
 async function openSource(colour: string) {
   const view = run.host.createView({ partition: 'persist:shown', firstScript: 'service-page' });
-  view.holdRealSize();
   await view.page.load(desk.sites.second);
   await paint(view.page, colour);
   return view.page;
@@ -63,22 +67,22 @@ test('a site sees another page, until either side ends it', async () => {
   const frame = page.mainFrame!;
   assert.equal(await frame.run(CAPTURE), 'video live');
   await sees(frame, '010');
-  assert.equal(source.isBeingCaptured, true);
+  assert.equal(await isDrawing(source), true);
   await paint(source, 'blue');
   await sees(frame, '001');
 
   // As with the browser's own: a copy keeps it going.
   await frame.run('globalThis.copy = track.clone(); track.stop(); 0');
   await new Promise((resolve) => setTimeout(resolve, 1_500));
-  assert.deepEqual([ended, source.isBeingCaptured], [[], true]);
+  assert.deepEqual([ended, await isDrawing(source)], [[], true]);
   await frame.run('copy.stop(); 0');
   await until(() => ended.length > 0, 'the end by the page');
-  assert.equal(source.isBeingCaptured, false);
+  assert.equal(await isDrawing(source), false);
 
   assert.equal(await frame.run(CAPTURE), 'video live');
   control.abort();
   await until(() => frame.run('globalThis.hasEnded'), 'the end by the core');
-  assert.deepEqual([ended, source.isBeingCaptured], [['by the page'], false]);
+  assert.deepEqual([ended, await isDrawing(source)], [['by the page'], false]);
 });
 
 test('a frame of another site asks for itself, where the page around it lets it', async () => {

@@ -61,7 +61,6 @@ export type PageDeps = {
   /** Makes the element draw although nobody sees it; the answer ends that. */
   keepPainting: () => () => void;
   isShown: () => boolean;
-  isBeingCaptured: () => boolean;
   onRemoved: (page: Page) => void;
   removeElement: () => void;
   /** A new element in the place of the old one, with an empty page that is attached as the first one was. */
@@ -421,9 +420,6 @@ export function createPage({ common, ...deps }: PageDeps) {
     },
     get processId() {
       return main.target ? processIds.of(main.target) : 0;
-    },
-    get isBeingCaptured() {
-      return deps.isBeingCaptured();
     },
     get lastLocalInputAt() {
       return input.lastLocalAt;

@@ -118,7 +118,6 @@ export function createViews(deps: ViewsDeps) {
       routeFailure: (address) => partitions.loadFailure(partition, address),
       keepPainting: () => place.holdRealSize({ restsWhenMinimized: true }),
       isShown: place.isShown,
-      isBeingCaptured: (): boolean => casts.has(host.page),
       onRemoved(page) {
         views.delete(id);
         arrivals.forget(id);

@@ -1,7 +1,11 @@
 // How the pages call their server.
+import { usualOrigin } from '../../../shared/online/usual-origin';
 import type { SignedIn } from '../contract';
 
 const SESSION_KEY = 'hv.session';
+
+/** Where the server still is after its next start, also for programs. */
+export const USUAL_ORIGIN = usualOrigin(location.origin);
 
 export class Refused extends Error {
   constructor(

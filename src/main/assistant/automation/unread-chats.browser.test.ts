@@ -36,6 +36,17 @@ describe.each([
     expect(first.missing).toBe(page.unreadChats() - 99); // one of those is muted, and not counted
     expect((await page.shown()).listTopPx).toBe(0);
     expect(await unread(1_000)).toMatchObject({ missing: 0, chats: { length: page.unreadChats() + 1 } });
+
+    // A message leads its chat to the top while the list is gone through: from below, and from above.
+    for (const key of ['chat-150', 'chat-20'] as const) {
+      let steps = 0;
+      const { chats, missing } = await unread(1_000, () => {
+        if (++steps === 4) void page.deliver(key, 'Just now');
+        return true;
+      });
+      expect([missing, chats.length]).toEqual([0, page.unreadChats() + 1]);
+      expect(chats.filter(({ chat }) => chat === page.chat(key).title)).toMatchObject([{ preview: 'Just now' }]);
+    }
     expect(page.missteps()).toEqual([]);
     expect(rig.logged.join()).not.toMatch(/Sari|Hendra|Budi|628/);
   });

@@ -67,6 +67,14 @@ export function unreadInReading(
   return { chats: listed.rows.map(cleanRow), missing: countMissing(summarize(listed, { type }), listed, isWhole) };
 }
 
+/** A message that comes in leads its chat to the top, or counts there. */
+function beginAlike(one: ChatListReading, other: ChatListReading): boolean {
+  const looks = ({ rows }: ChatListReading) =>
+    rows.map(({ key, chat, unread }) => JSON.stringify([key ?? chat, unread]));
+  const later = looks(other);
+  return looks(one).every((row, index) => index >= later.length || row === later[index]);
+}
+
 export type UnreadListPage = {
   driver: PageDriver;
   agent: PageAgent<ChatListOperations & SearchOperations>;
@@ -90,22 +98,37 @@ export async function findUnreadChats(page: UnreadListPage, { limit, mayScroll }
   let found = unreadInReading(latest, service, limit);
   if (scroll === null || !mayScroll() || (!isScrolledDown(scroll) && found.missing === 0)) return found;
 
-  const seen = new Map<string, ChatListRow>();
   const endMs = context.now() + Math.min(WALK_MS, remaining(context) / 2);
-  try {
-    for (let topPx = 0; ; topPx = latest.scroll!.endPx) {
-      await call('scrollChatList', { topPx });
-      const next = await waitFor(
-        ({ scroll: now }) => now !== null && (topPx === 0 ? now.startPx < now.viewPx : now.endPx > topPx),
-        DRAW_MS,
-      );
-      if (next === null) return unreadInReading({ ...latest, rows: [...seen.values()] }, service, limit, true);
-      latest = next;
-      for (const row of latest.rows) seen.set(row.key ?? JSON.stringify([row.chat, row.preview, row.time]), row);
-      found = unreadInReading({ ...latest, rows: [...seen.values()] }, service, limit);
-      const isDone = found.missing === 0 || found.chats.length >= limit;
-      if (isDone || !mayScroll() || context.now() > endMs) return found;
+  const mayGoOn = () => mayScroll() && context.now() <= endMs;
+  async function scrollTo(topPx: number) {
+    await call('scrollChatList', { topPx });
+    return waitFor(
+      ({ scroll: now }) => now !== null && (topPx === 0 ? now.startPx < now.viewPx : now.endPx > topPx),
+      DRAW_MS,
+    );
+  }
+
+  async function walk(top: ChatListReading): Promise<UnreadFound> {
+    const seen = new Map<string, ChatListRow>();
+    for (let last = top; ; ) {
+      for (const row of last.rows) seen.set(row.key ?? JSON.stringify([row.chat, row.preview, row.time]), row);
+      const found = unreadInReading({ ...last, rows: [...seen.values()] }, service, limit);
+      if (found.missing === 0 || found.chats.length >= limit || !mayGoOn()) return found;
+      const next = await scrollTo(last.scroll!.endPx);
+      if (next === null) return unreadInReading({ ...last, rows: [...seen.values()] }, service, limit, true);
+      last = next;
     }
+  }
+
+  try {
+    for (let top = await scrollTo(0); top !== null; ) {
+      found = await walk(top);
+      if (!mayGoOn()) break;
+      const topNow = await scrollTo(0);
+      if (topNow === null || beginAlike(top, topNow)) break;
+      top = topNow; // A chat has jumped to the top meanwhile: it was met twice, or not at all.
+    }
+    return found;
   } finally {
     // Without the command's signal: also after a cancellation.
     const putBack = pageCalls(driver, agent, { timeoutMs: PUT_BACK_MS });

@@ -45,21 +45,25 @@ export const serviceTexts = {
     en: 'A service feature could not be prepared, so the page is not loaded yet ({code}). The app will retry automatically.',
   },
 
-  'popup.closeQuestion': { id: 'Tutup jendela ini?', en: 'Close this window?' },
-  'popup.closeDetail': {
-    id: 'Perubahan yang Anda buat mungkin belum tersimpan.',
-    en: 'Changes you made may not be saved.',
-  },
   'popup.close': { id: 'Tutup', en: 'Close' },
-  'popup.keepOpen': { id: 'Biarkan terbuka', en: 'Keep open' },
 
-  'leave.question': { id: 'Tinggalkan halaman {name}?', en: 'Leave the page of {name}?' },
-  'leave.detail': {
+  'unsaved.detail': {
     id: 'Perubahan yang Anda buat mungkin belum tersimpan.',
     en: 'Changes you made may not be saved.',
   },
-  'leave.leave': { id: 'Tinggalkan', en: 'Leave' },
-  'leave.stay': { id: 'Tetap di sini', en: 'Stay' },
+  'unsaved.leave': { id: 'Tinggalkan halaman {name}?', en: 'Leave the page of {name}?' },
+  'unsaved.leaveGo': { id: 'Tinggalkan', en: 'Leave' },
+  'unsaved.leaveStay': { id: 'Tetap di sini', en: 'Stay' },
+  'unsaved.close': { id: 'Tutup jendela ini?', en: 'Close this window?' },
+  'unsaved.closeGo': { id: 'Tutup', en: 'Close' },
+  'unsaved.closeStay': { id: 'Biarkan terbuka', en: 'Keep open' },
+  'unsaved.quit': { id: 'Keluar dari aplikasi?', en: 'Quit the app?' },
+  'unsaved.quitDetail': {
+    id: 'Perubahan yang Anda buat di {names} mungkin belum tersimpan.',
+    en: 'Changes you made in {names} may not be saved.',
+  },
+  'unsaved.quitGo': { id: 'Keluar', en: 'Quit' },
+  'unsaved.quitStay': { id: 'Biarkan terbuka', en: 'Keep open' },
 
   'perm.allow': { id: 'Izinkan', en: 'Allow' },
   'perm.deny': { id: 'Tolak', en: 'Deny' },

@@ -1,8 +1,10 @@
 // All that the rest of the application sees of the chat: it finds the account that a request names, passes on what the
 // accounts have to tell, and adds them up.
+import type { Platform } from '../../../shared/app/app-info';
 import { attemptAsync } from '../../../shared/base/attempt';
 import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
+import { bindingsOf } from '../../../shared/bridge/key-bindings';
 import type { ChatEvents } from '../../../shared/bridge/requests/chat';
 import { type RequestOf, requestsOf } from '../../../shared/bridge/ui-messages';
 import { HVCHAT_NOTIFY_TAG_PREFIX } from '../../../shared/chat/chat-notify-tags';
@@ -17,7 +19,6 @@ import { hasHvChatLocalData } from '../sessions/data/chat-traces';
 import { INTERNAL, UNAVAILABLE } from '../sessions/refusals';
 import { createGate } from '../sessions/slot/chat-screen';
 import { createAccountData } from './account-data';
-import { accountKeys } from './account-keys';
 import { type AccountSlot, type AccountSlotsDeps, createAccountSlots } from './account-slots';
 import { createAccountsView } from './accounts-view';
 import type { HvChatManager } from './contract';
@@ -30,7 +31,7 @@ export type ChatManagerDeps = Omit<AccountSlotsDeps, 'labelOf' | 'follow' | 'cha
   lock: Pick<LockService, 'isLocked' | 'onChange' | 'status' | 'unlock'>;
   activations: Pick<OsActivationRouter, 'register'>;
   keyboard: Pick<Keyboard, 'bind'>;
-  isMac: boolean;
+  platform: Platform;
   /** The portal then does not know yet who the user is. */
   isPortalGuarded: () => boolean;
   /** Of the portal. */
@@ -115,8 +116,13 @@ export function createChatManager(deps: ChatManagerDeps): HvChatManager {
   function bindKeys() {
     const isUsable = !isGated() && slots.primary()?.session.state().available === true;
     const count = isUsable && slots.list().length > 1 ? slots.list().length : 0;
-    if (count !== boundKeys) keyboard.bind('hvchat-accounts', accountKeys(count, deps.isMac));
+    if (count === boundKeys) return;
     boundKeys = count;
+    const all = bindingsOf('hvchat-account', deps.platform);
+    keyboard.bind(
+      'hvchat-accounts',
+      all.filter(({ command }) => 'index' in command && command.index < count),
+    );
   }
 
   function followGate() {

@@ -9,7 +9,7 @@ export function wireBlocker({ host: { app }, core, timers, log }: FeatureDeps): 
     settings: core.settings,
     registry: core.registry,
     resourcesDir: app.resourcesFolder ?? join(app.appFolder, 'resources'),
-    reloadService: (id) => core.views.reload(id),
+    reloadService: core.views.reloadForChange,
     timers,
     log: log.child('privacy'),
   });

@@ -91,14 +91,14 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
     onWindowFocus,
     activations: desktop.activations,
     keyboard: desktop.keyboard,
-    isMac: app.platform === 'darwin',
+    platform: app.platform,
     isPortalGuarded: () => isPortalGuarded({ lock: () => lock, settings: core.settings }),
     appUrl: urls.app,
     openExternal: host.shell.openExternal,
     configCovers: () => features.remoteConfig.covers('chat_beta'),
   });
   const messageBox = withdrawnOnHiding(features, host.dialogs.messageBox);
-  deps.gate.setQuestion(createUnsentQuitGuard({ unsent: chat.unsent, lang, messageBox }));
+  deps.gate.addQuestion(createUnsentQuitGuard({ unsent: chat.unsent, lang, messageBox }));
 
   function start() {
     logins.start();

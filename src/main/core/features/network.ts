@@ -40,7 +40,7 @@ export function wireNetwork(deps: FeatureDeps): Feature<NetworkService, 'network
     starters: createEndpointStarters({ tunnelCommand, lookup: app.lookup, log }),
     probe: (target, limitMs) => probeProxy(target, limitMs, app.lookup),
     idleMs,
-    reloadService: core.views.reload,
+    reloadService: core.views.reloadForChange,
     onWake: (tell) => onWakeUp(host, tell),
     notifyUser: (message) => core.notices.notify({ kind: 'info', message }),
     lang,

@@ -151,6 +151,7 @@ test('the page hears of a key before the lock closes, and of none behind the pri
       zoom: (id, action) => done.push(`zoom ${id} ${action}`),
       waitForWindow: () => void done.push('wait'),
     },
+    toggleWindow: () => assert.fail(),
     push: (channel) => void done.push(channel),
     notify: () => assert.fail(),
     log: nullLogger,

@@ -1,5 +1,6 @@
 // Carries out what the keyboard asks of the application, wherever the focus is.
-import type { ShortcutCommand, ToastMessage } from '../../../shared/bridge/ui-messages';
+import type { ShortcutCommand, WindowCommand } from '../../../shared/bridge/keyboard-commands';
+import type { ToastMessage } from '../../../shared/bridge/ui-messages';
 import type { Logger } from '../../base/logging/log';
 import type { Push } from '../../base/ui-parts/event-pusher';
 import type { ShortcutRecording } from '../../desktop/shortcuts/shortcut-recording';
@@ -11,16 +12,24 @@ export type KeyboardCommandsDeps = {
   features: () => Pick<Features, 'lock' | 'privacyScreen'>;
   views: Pick<ViewManager, 'active' | 'zoom' | 'waitForWindow'>;
   recording: Pick<ShortcutRecording, 'take'>;
+  toggleWindow: () => void;
   push: Push;
   notify: (notice: ToastMessage) => void;
   log: Pick<Logger, 'warn'>;
 };
 
-export function createKeyboardCommands({ features, views, recording, push, notify, log }: KeyboardCommandsDeps) {
+export function createKeyboardCommands(deps: KeyboardCommandsDeps) {
+  const { features, views, recording, toggleWindow, push, notify, log } = deps;
+  const tellWindow = (command: WindowCommand) => push('shortcut', command);
+
   /** `serviceId`: whose page had the focus. */
   return (command: ShortcutCommand, serviceId: string | null): void => {
     const { lock, privacyScreen } = features();
     if (command.kind !== 'lock' && recording.take(command)) return; // who locks may be leaving already
+    if (command.kind === 'toggle-window') {
+      toggleWindow();
+      return;
+    }
     if (command.kind === 'privacy-screen') {
       togglePrivacyFromMain(privacyScreen, { notify, log });
       return;
@@ -33,7 +42,7 @@ export function createKeyboardCommands({ features, views, recording, push, notif
       return;
     }
     views.waitForWindow();
-    push('shortcut', command);
+    tellWindow(command);
     if (command.kind === 'lock') lock.lockNow('shortcut'); // the page has closed its panels by then
   };
 }

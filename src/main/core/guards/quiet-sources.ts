@@ -34,6 +34,6 @@ export function createQuietSources({ host, core, features, gate }: QuietSourcesD
     downloadsActive: () => downloads.list().some(({ state }) => state === 'progressing' || state === 'paused'),
     automationActive: () => someService((id) => Boolean(runtime.get(id)?.aiBusy)),
     privacyActive: () => features.privacyScreen.isActive(),
-    pagesHoldUnload: async () => features.chatDrafts.isWriting() || views.anyPageHoldsUnload({ isUnattended: true }),
+    pagesHoldUnload: async () => features.chatDrafts.isWriting() || views.anyPageHoldsUnload(),
   });
 }

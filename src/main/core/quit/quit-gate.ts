@@ -11,7 +11,7 @@ export type QuitQuestion = {
   /** False: the user wants to wait. */
   ask(kind: QuitKind): Promise<boolean>;
   /** It is worth waiting: some of the work will finish by itself. */
-  isWorking(): boolean;
+  isWorking?(): boolean;
 };
 export type QuitOptions = {
   kind?: QuitKind;
@@ -22,11 +22,9 @@ export type QuitOptions = {
 };
 export type QuitGate = ReturnType<typeof createQuitGate>;
 
-const NO_QUESTION: QuitQuestion = { isNeeded: () => false, ask: async () => true, isWorking: () => false };
-
 export function createQuitGate({ app }: { app: Pick<App, 'quit'> }) {
   const held = new WeakSet<QuitRequest>();
-  let question = NO_QUESTION;
+  const questions: QuitQuestion[] = [];
   let asking: Promise<boolean> | null = null;
   let isDecided = false;
   let isEnding = false;
@@ -41,12 +39,20 @@ export function createQuitGate({ app }: { app: Pick<App, 'quit'> }) {
     }
   }
 
-  /** Any number of quits share one question. */
+  const isNeeded = () => questions.some((question) => isTrue(question.isNeeded));
+
+  async function askAll(kind: QuitKind): Promise<boolean> {
+    for (const question of questions) {
+      if (isTrue(question.isNeeded) && !(await question.ask(kind).catch(() => true))) return false;
+    }
+    return true;
+  }
+
+  /** Any number of quits share the questions. */
   function mayQuit(kind: QuitKind): Promise<boolean> {
-    if (isSystemEnding || isDecided || (!asking && !isTrue(question.isNeeded))) return Promise.resolve(true);
+    if (isSystemEnding || isDecided || (!asking && !isNeeded())) return Promise.resolve(true);
     asking ??= Promise.resolve()
-      .then(() => question.ask(kind))
-      .catch(() => true)
+      .then(() => askAll(kind))
       .finally(() => {
         asking = null;
       });
@@ -60,10 +66,11 @@ export function createQuitGate({ app }: { app: Pick<App, 'quit'> }) {
   }
 
   return Object.freeze({
-    setQuestion(next: QuitQuestion) {
-      question = next;
+    /** They are asked one after the other. */
+    addQuestion(question: QuitQuestion) {
+      questions.push(question);
     },
-    isWorking: () => isTrue(question.isWorking),
+    isWorking: () => questions.some((question) => isTrue(() => question.isWorking?.() ?? false)),
     mayQuit,
     quitNow,
     quitThrough(options: QuitOptions = {}): void {
@@ -95,7 +102,7 @@ export function createQuitGate({ app }: { app: Pick<App, 'quit'> }) {
 
     /** The first listener of the host's quit event. */
     guard(request: QuitRequest): void {
-      if (isDecided || isSystemEnding || (!asking && !isTrue(question.isNeeded))) return;
+      if (isDecided || isSystemEnding || (!asking && !isNeeded())) return;
       held.add(request);
       request.prevent();
       void mayQuit('quit').then((isAllowed) => {

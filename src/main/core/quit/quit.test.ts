@@ -25,10 +25,9 @@ function setup(features: Record<string, FeatureLife> = {}, coreShutdown: () => P
   const done: string[] = [];
   const questions: Array<(isAllowed: boolean) => void> = [];
   let isNeeded = false;
-  gate.setQuestion({
+  gate.addQuestion({
     isNeeded: () => isNeeded,
     ask: () => new Promise((answer) => questions.push(answer)),
-    isWorking: () => false,
   });
   const shutdown = createShutdown({
     app: host.app,

@@ -9,6 +9,8 @@ import { guardSettingsPatch, type SettingsReferences } from '../../services/work
 export type SettingsUiPartDeps = {
   settings: Pick<SettingsService, 'get' | 'update' | 'onChange'>;
   references: SettingsReferences;
+  /** Before all services without a network profile of their own change theirs. */
+  mayLeaveDefaultRoute: () => Promise<boolean>;
   /** The settings are the first thing that a new page reads. */
   onPageStarts: () => void;
   lang: () => Lang;
@@ -17,6 +19,7 @@ export type SettingsUiPartDeps = {
 export const settingsUiPart = ({
   settings,
   references,
+  mayLeaveDefaultRoute,
   onPageStarts,
   lang,
 }: SettingsUiPartDeps): UiPartsOf<'settings'> => ({
@@ -28,8 +31,12 @@ export const settingsUiPart = ({
       },
       'settings:update'(patch) {
         const guarded = guardSettingsPatch(patch, references);
-        if (guarded.ok) return settings.update(guarded.patch);
-        throw new CoreError('invalid_argument', t(lang(), 'err.settingRef', { field: guarded.field }));
+        if (!guarded.ok) throw new CoreError('invalid_argument', t(lang(), 'err.settingRef', { field: guarded.field }));
+        const { defaultProfileId } = guarded.patch.network ?? {};
+        const isRouteKept =
+          defaultProfileId === undefined || defaultProfileId === settings.get().network.defaultProfileId;
+        if (isRouteKept) return settings.update(guarded.patch);
+        return mayLeaveDefaultRoute().then((isWanted) => (isWanted ? settings.update(guarded.patch) : settings.get()));
       },
     },
     events: { 'settings:changed': settings.onChange },

@@ -111,6 +111,7 @@ export function composeApplication(deps: ComposeDeps) {
     viewHooks: () => (testHook ? [...viewHooks, ...testHook.viewHooks] : viewHooks),
     desktop: () => desktop,
   });
+  gate.addQuestion(core.views.quitQuestion);
   const desktop: DesktopParts = createDesktopParts({
     host,
     core,

@@ -195,7 +195,7 @@ export function createCore(deps: CoreDeps) {
     usage: mediaUsage,
     services: { get: registry.get, ids: () => registry.list().map(({ id }) => id) },
     reload(id) {
-      if (views.pageOf(id)) views.reload(id);
+      if (views.pageOf(id)) views.reloadForChange(id);
     },
     readDevices: host.mediaDevices,
     log: log.child('media'),

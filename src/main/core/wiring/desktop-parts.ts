@@ -71,6 +71,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
     features,
     views,
     recording: shortcutRecording,
+    toggleWindow: () => mainWindow()?.toggle(),
     push,
     notify: notices.notify,
     log,
@@ -173,7 +174,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
       settings,
       lang,
       log: log.child('shortcut'),
-      onPressed: () => shortcutRecording.take({ kind: 'toggle-window' }) || mainWindow()?.toggle(),
+      onPressed: () => handleShortcut({ kind: 'toggle-window' }, null),
       tellProblem: (message) => notices.notify({ kind: 'error', message }),
     }),
 

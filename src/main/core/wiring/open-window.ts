@@ -13,8 +13,6 @@ import { createMainWindow } from '../../desktop/window/main-window';
 import type { Splash } from '../../desktop/window/splash/splash-window';
 import { currentThemeColors } from '../../desktop/window/theme-colors';
 import type { Features } from '../features/feature-list';
-import { withdrawnOnHiding } from '../guards/hiding';
-import { createQuitByClosing } from '../guards/quit-by-closing';
 import type { QuitGate } from '../quit/quit-gate';
 import type { Saving } from '../quit/saving';
 import type { Core } from './create-core';
@@ -93,14 +91,6 @@ export function openWindow(deps: OpenWindowDeps) {
     isQuitting: gate.isQuitting,
     isShuttingDown: gate.isShuttingDown,
     requestQuit: gate.quitThrough,
-    quitByClosing: createQuitByClosing({
-      views,
-      messageBox: withdrawnOnHiding(features, host.dialogs.messageBox),
-      window: () => mainWindow.window(),
-      lang,
-      timers,
-      quit: gate.quitThrough,
-    }),
 
     onMaximizedChange: (isMaximized) => push('window:maximizedChanged', isMaximized),
     onShownChange: (isShown) => push('window:shownChanged', isShown),

@@ -68,6 +68,11 @@ export function createUiAnswers(deps: UiAnswersDeps) {
         workspaceExists: (id) => workspaces.get(id) !== undefined,
         serviceExists: (id) => registry.get(id) !== undefined,
       },
+      async mayLeaveDefaultRoute() {
+        for (const { id, networkProfileId } of registry.list())
+          if (networkProfileId === null && !(await views.mayLeave(id))) return false;
+        return true;
+      },
       onPageStarts: core.notices.markUiBooted,
       lang,
     }),

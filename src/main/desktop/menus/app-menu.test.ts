@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import type { MenuEntry, Modifier } from '../../../host/api';
-import { commandId, listBindings, resolveKeyRules } from '../shortcuts/key-bindings';
+import { commandId, listBindings, resolveKeyRules } from '../../../shared/bridge/key-bindings';
 import { buildAppMenu } from './app-menu';
 
 type Item = Exclude<MenuEntry, { type: 'separator' }>;

@@ -3,11 +3,43 @@
 import type { App, MenuEntry, MenuRole } from '../../../host/api';
 import { APP_NAME } from '../../../shared/base/identifiers';
 import type { Lang } from '../../../shared/base/language';
-import type { ShortcutCommand } from '../../../shared/bridge/ui-messages';
+import {
+  type CommandName,
+  commandOf,
+  KEYBOARD_COMMANDS,
+  type ShortcutCommand,
+  shownKeys,
+} from '../../../shared/bridge/keyboard-commands';
 import { type TextKey, t } from '../../base/texts/texts';
 
 const DIGITS = [1, 2, 3, 4, 5, 6, 7, 8, 9] as const;
 const SEPARATOR: MenuEntry = { type: 'separator' };
+
+/** Of the menu "View", with a line between them. */
+const VIEW_GROUPS = ['page', 'zoom', 'panels', 'neighbours', 'services', 'workspaces'] as const;
+type Group = 'application' | (typeof VIEW_GROUPS)[number];
+/** Where each command stands, in this order. Null: the menu has no entry for it. */
+const PLACES: Readonly<Record<CommandName, [Group, TextKey] | null>> = {
+  settings: ['application', 'menu.settings'],
+  palette: ['page', 'menu.palette'],
+  find: ['page', 'menu.find'],
+  'toggle-sidebar': ['page', 'menu.toggleSidebar'],
+  'reload-service': ['page', 'menu.reloadService'],
+  'zoom in': ['zoom', 'menu.zoomIn'],
+  'zoom out': ['zoom', 'menu.zoomOut'],
+  'zoom reset': ['zoom', 'menu.zoomReset'],
+  downloads: ['panels', 'menu.downloads'],
+  'task-manager': ['panels', 'menu.taskManager'],
+  lock: ['panels', 'menu.lock'],
+  'shortcuts-help': ['panels', 'menu.shortcutsHelp'],
+  'next-service': ['neighbours', 'menu.nextService'],
+  'prev-service': ['neighbours', 'menu.prevService'],
+  'switch-service': ['services', 'menu.serviceN'],
+  'switch-workspace': ['workspaces', 'menu.workspaceN'],
+  'hvchat-account': null,
+  'privacy-screen': null,
+  'toggle-window': null,
+};
 
 export type AppMenuOptions = {
   platform: App['platform'];
@@ -30,19 +62,25 @@ export function buildAppMenu(options: AppMenuOptions): readonly MenuEntry[] {
     ...(accelerator && { accelerator }),
   });
   /** The keys are only shown here: they work wherever the focus is, also without this menu. */
-  const item = (label: string, accelerator: string, command: ShortcutCommand): MenuEntry => ({
-    label,
-    accelerator,
+  const item = (name: CommandName, key: TextKey, n?: number): MenuEntry => ({
+    label: text(key, n === undefined ? undefined : { n }),
+    accelerator: shownKeys(name, n),
     isAcceleratorRegistered: false,
-    run: () => run(command),
+    run: () => run(commandOf(name, n)),
   });
-  const settings = item(text('menu.settings'), isMac ? 'Cmd+,' : 'Ctrl+,', { kind: 'settings' });
+  const itemsOf = (wanted: Group): MenuEntry[] =>
+    (Object.keys(PLACES) as CommandName[]).flatMap((name) => {
+      const [group, key] = PLACES[name] ?? [];
+      if (group !== wanted || !key) return [];
+      return KEYBOARD_COMMANDS[name].isNumbered ? DIGITS.map((n) => item(name, key, n)) : [item(name, key)];
+    });
+  const settings = itemsOf('application');
 
   const application: MenuEntry[] = isMac
     ? [
         role('about'),
         SEPARATOR,
-        settings,
+        ...settings,
         SEPARATOR,
         role('services'),
         SEPARATOR,
@@ -52,7 +90,7 @@ export function buildAppMenu(options: AppMenuOptions): readonly MenuEntry[] {
         SEPARATOR,
         role('quit'),
       ]
-    : [settings, SEPARATOR, role('quit', 'Ctrl+Q')];
+    : [...settings, SEPARATOR, role('quit', 'Ctrl+Q')];
   const edit: MenuEntry[] = [
     role('undo'),
     role('redo'),
@@ -64,32 +102,7 @@ export function buildAppMenu(options: AppMenuOptions): readonly MenuEntry[] {
     role('delete'),
     role('selectAll'),
   ];
-  const view: MenuEntry[] = [
-    item(text('menu.palette'), 'CmdOrCtrl+Shift+K', { kind: 'palette' }),
-    item(text('menu.find'), 'CmdOrCtrl+F', { kind: 'find' }),
-    item(text('menu.toggleSidebar'), 'CmdOrCtrl+B', { kind: 'toggle-sidebar' }),
-    item(text('menu.reloadService'), 'CmdOrCtrl+R', { kind: 'reload-service' }),
-    SEPARATOR,
-    item(text('menu.zoomIn'), 'CmdOrCtrl+=', { kind: 'zoom', action: 'in' }),
-    item(text('menu.zoomOut'), 'CmdOrCtrl+-', { kind: 'zoom', action: 'out' }),
-    item(text('menu.zoomReset'), 'CmdOrCtrl+0', { kind: 'zoom', action: 'reset' }),
-    SEPARATOR,
-    item(text('menu.downloads'), 'CmdOrCtrl+J', { kind: 'downloads' }),
-    item(text('menu.taskManager'), 'Shift+Escape', { kind: 'task-manager' }),
-    item(text('menu.lock'), 'CmdOrCtrl+Shift+L', { kind: 'lock' }),
-    item(text('menu.shortcutsHelp'), 'F1', { kind: 'shortcuts-help' }),
-    SEPARATOR,
-    item(text('menu.nextService'), 'Ctrl+Tab', { kind: 'next-service' }),
-    item(text('menu.prevService'), 'Ctrl+Shift+Tab', { kind: 'prev-service' }),
-    SEPARATOR,
-    ...DIGITS.map((n) =>
-      item(text('menu.serviceN', { n }), `CmdOrCtrl+${n}`, { kind: 'switch-service', index: n - 1 }),
-    ),
-    SEPARATOR,
-    ...DIGITS.map((n) =>
-      item(text('menu.workspaceN', { n }), `CmdOrCtrl+Alt+${n}`, { kind: 'switch-workspace', index: n - 1 }),
-    ),
-  ];
+  const view = VIEW_GROUPS.flatMap((group) => [SEPARATOR, ...itemsOf(group)]).slice(1);
   if (!isPackaged) {
     view.push(
       SEPARATOR,

@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import type { KeyPress, KeyRule, Modifier } from '../../../host/api';
-import type { ShortcutCommand } from '../../../shared/bridge/ui-messages';
+import { commandId } from '../../../shared/bridge/key-bindings';
+import type { ShortcutCommand } from '../../../shared/bridge/keyboard-commands';
 import { nullLogger } from '../../base/logging/logger';
-import { commandId } from './key-bindings';
 import { createKeyboard } from './keyboard';
 
 type Key = [key: string, code: string, ...modifiers: Modifier[]];
@@ -48,7 +48,7 @@ const keys: Array<[what: string, Key, inUi: string | null, inService: string | n
   ['a 3 that is typed with Shift', ['"', 'Digit3', 'control'], 'switch-service 2', 'switch-service 2'],
   ['Ctrl+Alt+3', ['3', 'Digit3', 'control', 'alt'], 'switch-workspace 2', 'switch-workspace 2'],
   ['Ctrl+Alt+3 that types a character', ['³', 'Digit3', 'control', 'alt'], null, null],
-  ['Ctrl+Alt+0', ['0', 'Digit0', 'control', 'alt'], null, null],
+  ['Ctrl+Alt+0', ['0', 'Digit0', 'control', 'alt'], 'switch-workspace -1', null],
   ['Ctrl and the plus key', ['+', 'Equal', 'control', 'shift'], 'zoom in', 'zoom in'],
   ['Ctrl and the minus of the number pad', ['-', 'NumpadSubtract', 'control'], 'zoom out', 'zoom out'],
   ['Ctrl+Shift+0', [')', 'Digit0', 'control', 'shift'], null, null],

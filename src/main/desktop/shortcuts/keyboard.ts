@@ -1,12 +1,11 @@
 // Turns the keys that the pages never see into commands. Features may add keys of their own.
 import type { App, KeyPress, KeyRule } from '../../../host/api';
 import { createEvent } from '../../../shared/base/event';
-import type { ShortcutCommand } from '../../../shared/bridge/ui-messages';
+import { commandId, type KeyBinding, listBindings, resolveKeyRules } from '../../../shared/bridge/key-bindings';
+import { KEYBOARD_COMMANDS, nameOfCommand, type ShortcutCommand } from '../../../shared/bridge/keyboard-commands';
 import type { Logger } from '../../base/logging/log';
-import { commandId, type KeyBinding, listBindings, resolveKeyRules } from './key-bindings';
 
-/** All others wait until a menu or a box is closed. */
-const HIDES_SERVICES: ReadonlySet<ShortcutCommand['kind']> = new Set(['lock', 'privacy-screen']);
+const factsOf = ({ command }: KeyBinding) => KEYBOARD_COMMANDS[nameOfCommand(command)];
 
 export type KeyboardDeps = {
   platform: App['platform'];
@@ -31,7 +30,7 @@ export function createKeyboard({ platform, onShortcut, log }: KeyboardDeps) {
     return {
       ui: resolveKeyRules(all),
       service: resolveKeyRules(all.filter(({ isOnlyInUi }) => !isOnlyInUi)),
-      popup: resolveKeyRules(all.filter(({ isAlsoInPopups }) => isAlsoInPopups)),
+      popup: resolveKeyRules(all.filter((binding) => factsOf(binding).hidesServices)),
     };
   }
 
@@ -48,8 +47,8 @@ export function createKeyboard({ platform, onShortcut, log }: KeyboardDeps) {
     press({ type, isKept, isInjected, isRepeat, isBesidePages, ruleId }: KeyPress, serviceId: string | null) {
       if (type !== 'down' || !isKept || isInjected) return;
       const binding = allBindings().find(({ command }) => commandId(command) === ruleId);
-      if (!binding || (isBesidePages && !HIDES_SERVICES.has(binding.command.kind))) return;
-      if (!isRepeat || binding.repeats) onShortcut(binding.command, serviceId);
+      if (!binding || (isBesidePages && !factsOf(binding).hidesServices)) return;
+      if (!isRepeat || factsOf(binding).repeats) onShortcut(binding.command, serviceId);
     },
   });
 }

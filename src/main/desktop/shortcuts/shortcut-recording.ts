@@ -1,5 +1,5 @@
 // While somebody records a shortcut, the application's own keys do nothing: the recorder only hears that they are taken.
-import type { ShortcutCommand } from '../../../shared/bridge/ui-messages';
+import type { ShortcutCommand } from '../../../shared/bridge/keyboard-commands';
 
 export type ShortcutRecordingDeps = {
   tellRecorder: (command: ShortcutCommand) => void;

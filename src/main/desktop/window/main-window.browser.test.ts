@@ -74,7 +74,6 @@ beforeAll(async () => {
     isQuitting: () => isQuitting,
     isShuttingDown: () => isQuitting,
     requestQuit: ignore,
-    quitByClosing: ignore,
     onMaximizedChange: ignore,
     onShownChange: ignore,
     onSeenChange: ignore,

@@ -79,7 +79,6 @@ function setup({ stored = {}, settings = {}, deps = {}, ...hostOptions }: Option
     isQuitting: () => flags.isQuitting,
     isShuttingDown: () => flags.isShuttingDown,
     requestQuit: hear('quit'),
-    quitByClosing: hear('quit'),
     onMaximizedChange() {},
     onShownChange: hear('shown'),
     onSeenChange: hear('seen'),

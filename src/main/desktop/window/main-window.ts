@@ -55,8 +55,6 @@ export type MainWindowDeps = {
   /** The quit really runs. */
   isShuttingDown: () => boolean;
   requestQuit: () => void;
-  /** The person has closed the window, and nothing would be left to come back by. */
-  quitByClosing: () => void;
 
   onMaximizedChange: (isMaximized: boolean) => void;
   onShownChange: (isShown: boolean) => void;
@@ -232,7 +230,7 @@ export function createMainWindow(deps: MainWindowDeps) {
     }
     // Without a tray there would be no way to end the application.
     const canStay = platform === 'darwin' || deps.hasTray();
-    if (!staysInTray() || !canStay) deps.quitByClosing();
+    if (!staysInTray() || !canStay) deps.requestQuit();
     else {
       hideAfterFullscreen(window);
       hintClosedToTray();

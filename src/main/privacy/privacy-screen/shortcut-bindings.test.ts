@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import { resolveKey } from '../../../host/in-page/key-rules';
-import { resolveKeyRules } from '../../desktop/shortcuts/key-bindings';
+import { resolveKeyRules } from '../../../shared/bridge/key-bindings';
 import { shortcutBindings } from './shortcut-bindings';
 
 const cases: Array<[shortcut: string, held: string, key: string, code: string, matches: boolean]> = [

@@ -1,7 +1,6 @@
 // Turns the privacy screen's shortcut into the keys that the pages must leave to the application.
-import type { Modifier } from '../../../host/api';
+import { type KeyBinding, modifiersOf, placeOfKey } from '../../../shared/bridge/key-bindings';
 import type { PrivacyShortcutPlatform } from '../../../shared/privacy/privacy-shortcut';
-import { type KeyBinding, placeOfKey } from '../../desktop/shortcuts/key-bindings';
 
 type Key = Pick<KeyBinding, 'key' | 'code'>;
 
@@ -32,25 +31,18 @@ function keysOf(label: string, hasShift: boolean): Key[] {
 
 /** `normalized` has passed `validatePrivacyShortcut`. */
 export function shortcutBindings(normalized: string, platform: PrivacyShortcutPlatform): KeyBinding[] {
-  const modifierOf: Readonly<Record<string, Modifier>> = {
-    Ctrl: 'control',
-    Alt: 'alt',
-    Shift: 'shift',
-    Super: 'meta',
-    Cmd: 'meta',
-    CmdOrCtrl: platform === 'darwin' ? 'meta' : 'control',
-  };
   const parts = normalized.split('+');
   const label = parts.pop() ?? '';
-  const held = parts.flatMap((part) => modifierOf[part] ?? []);
+  const held = modifiersOf(parts, platform);
   const unshifted = held.filter((modifier) => modifier !== 'shift');
-  const ways: Modifier[][] = SHIFTED_SYMBOL.test(label) ? [unshifted, [...unshifted, 'shift']] : [held];
+  const ways: Array<KeyBinding['modifiers']> = SHIFTED_SYMBOL.test(label)
+    ? [unshifted, [...unshifted, 'shift']]
+    : [held];
   return keysOf(label, held.includes('shift')).flatMap((key) =>
     ways.map((modifiers) => ({
       command: { kind: 'privacy-screen' } as const,
       ...key,
       modifiers,
-      isAlsoInPopups: true,
     })),
   );
 }

@@ -50,3 +50,27 @@ test('a service that is locked by itself is neither moved, left, removed nor cha
     expect([name, ...outcomes]).toEqual([name, 'done', whenLocked]);
   }
 });
+
+test('a service is switched off, or gets another network, only when the person lets its unsaved work go', async () => {
+  const service = { id: 'a', enabled: true, networkProfileId: null, name: 'Chat' };
+  let isWanted = false;
+  const { requests } = servicesUiPart(
+    noting([], {
+      isServiceLocked: () => false,
+      lockedServices: { assertUnlocked() {}, assertUpdate() {} },
+      registry: { get: () => service, update: (_: string, patch: object) => ({ ...service, ...patch }) },
+      views: { mayLeave: async () => isWanted },
+    }),
+  ).services;
+  const cases: Array<[patch: Parameters<(typeof requests)['services:update']>[1], needsWord: boolean]> = [
+    [{ enabled: false }, true],
+    [{ networkProfileId: 'office' }, true],
+    [{ networkProfileId: null, enabled: true, name: 'Work' }, false],
+  ];
+  for (const [patch, needsWord] of cases) {
+    for (isWanted of [false, true]) {
+      const isDone = isWanted || !needsWord;
+      expect(await requests['services:update']('a', patch)).toEqual(isDone ? { ...service, ...patch } : service);
+    }
+  }
+});

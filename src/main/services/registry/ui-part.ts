@@ -68,6 +68,11 @@ export type ServicesUiPartDeps = {
   timers: Pick<Timers, 'monotonicMs'>;
 };
 
+/** A page is closed while its service is off, and where a new way to the internet does not work. */
+const takesPageAway = (service: ServiceInstance, { enabled, networkProfileId }: ServicePatch) =>
+  (service.enabled && enabled === false) ||
+  (networkProfileId !== undefined && networkProfileId !== service.networkProfileId);
+
 export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> {
   const { registry, runtime, views, lockedServices, isServiceLocked, log } = deps;
   const refuse = createRefusal(deps.lang);
@@ -167,7 +172,9 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
         'services:add': add,
         'services:update'(id, patch) {
           lockedServices.assertUpdate(id, patch);
-          return registry.update(id, patch);
+          const service = registry.get(id);
+          if (!service || !takesPageAway(service, patch)) return registry.update(id, patch);
+          return views.mayLeave(id).then((isWanted) => (isWanted ? registry.update(id, patch) : service));
         },
         'services:remove': registry.remove,
         'services:reorder': registry.reorder,

@@ -182,7 +182,15 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
     hookRecovery,
   });
   hookRecovery.onRetryDue((id) => void openView(id, { isHookRetry: true }));
-  const instanceChanges = createInstanceChanges({ application, stage, addresses, sessions, recovery, hookRecovery });
+  const instanceChanges = createInstanceChanges({
+    application,
+    stage,
+    addresses,
+    sessions,
+    recovery,
+    hookRecovery,
+    leaveQuestion,
+  });
 
   return Object.freeze({
     addresses,

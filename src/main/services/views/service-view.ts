@@ -1,5 +1,6 @@
 // What the core remembers about one living service view. Nothing of it outlives the view.
 import type { Page, View, Window } from '../../../host/api';
+import type { CoreNotices } from '../../../shared/services/page-messages';
 import type { PageAutomation } from '../../../shared/services/runtime-state';
 import type { TitleUnreadStabilizer } from '../registry/title-unread-stabilizer';
 import type { PageLoad } from './life/page-load';
@@ -9,12 +10,17 @@ import type { SlotTimers } from './recovery/slot-timers';
 import type { LastUse } from './sleep/last-use';
 import type { SleepAttempt } from './sleep/sleep-attempts';
 
+/** It is sent only what its first script knows. */
+type ServicePage = Omit<Page, 'send'> & {
+  send<Name extends keyof CoreNotices>(name: Name, payload: CoreNotices[Name]): void;
+};
+
 /** Times are milliseconds of the time of day. */
 export type ViewEntry = {
   /** Of the service. */
   readonly id: string;
   readonly view: View;
-  readonly page: Page;
+  readonly page: ServicePage;
   readonly load: PageLoad;
   readonly delays: ViewDelays;
   readonly retries: SlotTimers;

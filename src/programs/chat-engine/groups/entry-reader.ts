@@ -1,13 +1,12 @@
 // Reads one entry of the relay into its group. Nothing is saved here: inbox.ts saves a whole page at once.
 import { isDeepStrictEqual } from 'node:util';
 import * as v from 'valibot';
-import { hvChatServerProblem } from '../../../shared/chat/chat-records';
 import { type Entry, RELAY_LIMITS } from '../../../shared/chat/relay-protocol';
 import type { Directory } from '../identity/directory';
 import type { OwnDevice } from '../identity/own-device';
 import type { ComebackNotes } from './comebacks';
 import { CharterText, EnvelopeText, GreetingText } from './contents';
-import { accountsIn, type Group, newGroup } from './groups';
+import { accountsIn, type Group, isBeyondRepair, newGroup } from './groups';
 import { type Author, describeCommit, type Happening, openingNotes, type SystemNote, type Warning } from './happenings';
 import type { KeyPackages } from './key-packages';
 import {
@@ -38,7 +37,6 @@ export type EntryReaderDeps = {
 
 const warn = ({ happenings }: Reading, warning: Warning) => void happenings.push({ type: 'warning', warning });
 const about = ({ accountId, deviceId }: Author) => ({ account_id: accountId, device_id: deviceId });
-const isBeyondRepair = ({ problem }: Group) => problem !== null && !hvChatServerProblem({ state: 'broken', problem });
 
 function note({ happenings }: Reading, author: Author, notes: SystemNote[]) {
   for (const note of notes) happenings.push({ type: 'note', note, author });
@@ -238,8 +236,11 @@ export function createEntryReader({ own, directory, keyPackages, outbox, comebac
     entry: Entry,
   ): Promise<(Draft & { happenings: Happening[] }) | null> {
     if (entry.kind === 'welcome') return readWelcome(draft?.group, entry);
-    if (!draft?.state || draft.group.end || isBeyondRepair(draft.group)) return null;
+    if (!draft?.state || draft.group.end) return null;
     const { group, state } = draft;
+    const isGivenUp = isBeyondRepair(group);
+    if (isGivenUp && !group.isOldCopy) return null;
+    if (isGivenUp) comebacks.strayIds.add(group.id); // a member may have shown a way back since
     if (group.cursor === 0 && (entry.kind !== 'commit' || entry.postId !== group.pending?.postId)) return null;
 
     // What was read before comes again when its acknowledgement was lost. Only a message can truly be late.
@@ -247,7 +248,7 @@ export function createEntryReader({ own, directory, keyPackages, outbox, comebac
     if (wasSeen && entry.kind !== 'message') return null;
     const reading: Reading = { group, state, entry, happenings: [] };
     if (entry.seq > group.cursor + 1) loseTrack(reading);
-    if (!wasSeen) Object.assign(group, { cursor: entry.seq, problem: null });
+    if (!wasSeen) Object.assign(group, { cursor: entry.seq, problem: isGivenUp ? group.problem : null });
 
     const epoch = epochIn(entry.data ?? '') ?? group.epoch;
     if (epoch > group.epoch) {

@@ -1,4 +1,5 @@
 // The MLS groups behind the conversations. They change only inside a step (see steps.ts).
+import { hvChatServerProblem } from '../../../shared/chat/chat-records';
 import { EngineError } from '../engine-error';
 import type { Directory } from '../identity/directory';
 import { openRecords } from '../store/records';
@@ -44,6 +45,10 @@ export const newGroup = (id: string, charter: Charter, leaves: Leaf[]): Group =>
   problem: null,
   end: null,
 });
+
+/** Nothing that the relay may still say mends it: at best a member shows the way back into it. */
+export const isBeyondRepair = ({ problem }: Pick<Group, 'problem'>) =>
+  problem !== null && !hvChatServerProblem({ state: 'broken', problem });
 
 export const accountsIn = (leaves: readonly Leaf[]) => [...new Set(leaves.map(({ accountId }) => accountId))];
 export const peerIn = ({ kind, creatorId, guestId }: Charter, ownId: string) =>

@@ -1,5 +1,4 @@
 // Fetches what waits at the relay. A page's keys, messages and cursors are saved as one, and only then acknowledged.
-import { hvChatServerProblem } from '../../../shared/chat/chat-records';
 import type { Entry } from '../../../shared/chat/relay-protocol';
 import type { Chronicle } from '../history/chronicle';
 import type { Conditions } from '../history/conditions';
@@ -8,7 +7,7 @@ import type { RelayLink } from '../relay/relay-link';
 import type { Store } from '../store/store';
 import type { ComebackNotes } from './comebacks';
 import type { createEntryReader, Draft } from './entry-reader';
-import type { Groups } from './groups';
+import { type Groups, isBeyondRepair } from './groups';
 import type { Happening } from './happenings';
 import type { KeyPackages } from './key-packages';
 import { makeWayBack } from './mls';
@@ -92,10 +91,12 @@ export function createInbox({
       // All own messages of the version before are read now: from here on an unknown one is a sign of old files.
       for (const group of groups.live())
         if (group.placedSeq === undefined) groups.save({ ...group, placedSeq: group.cursor });
-      for (const { id, problem: known, isOldCopy } of groups.live()) {
-        const isFinal = known && !isOldCopy && !hvChatServerProblem({ state: 'broken', problem: known });
-        if (!cursors.has(id) || isFinal) continue;
-        const problem = (lastSeqs.get(id) ?? 0) < cursors.get(id)! ? 'group_state_missing' : null;
+      for (const group of groups.live()) {
+        const { id, problem: known, isOldCopy } = group;
+        const isGivenUp = isBeyondRepair(group);
+        if (!cursors.has(id) || (isGivenUp && !isOldCopy)) continue;
+        const isMissing = (lastSeqs.get(id) ?? 0) < cursors.get(id)!;
+        const problem = isMissing ? 'group_state_missing' : isGivenUp ? known : null;
         if (problem !== known) conditions.change(id, { problem });
         if (problem) comebacks.strayIds.add(id); // or it is the device that is out
       }

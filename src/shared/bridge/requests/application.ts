@@ -8,7 +8,8 @@ import type { SystemMetrics } from '../../app/system-metrics';
 import { APP_VERSION_PATTERN } from '../../base/identifiers';
 import { matching } from '../../base/schema-rules';
 import type { UpdateStatus } from '../../online/update-status';
-import type { ShortcutCommand, ToastMessage } from '../ui-messages';
+import type { ShortcutCommand } from '../keyboard-commands';
+import type { ToastMessage } from '../ui-messages';
 import { noArguments, oneBoolean, type RequestArguments, text } from './argument-rules';
 
 export const AppVersionSchema = matching(APP_VERSION_PATTERN);

@@ -86,6 +86,14 @@ test('at data of another account, too, a sign-out warns whoever could not come b
   assert.deepEqual(core.request('owner:resolve').args, ['signout']);
 });
 
+test('the two accounts are not told apart by an address that both may have', async () => {
+  await showScreen(OwnerMismatchScreen);
+  await setAccount({ account: { ...SIGNED_IN.account!, email: 'owner@localhost' } });
+  await act(async () => ownerResource.set({ state: 'mismatch', hint: 'o•••@localhost' }));
+  assert.doesNotMatch(screenText(), /o•••/);
+  assert.match(screenText(), /owner@localhost.* another computer/);
+});
+
 test('a refused wipe keeps its question open, with the reason in it', async () => {
   const core = await showScreen(OwnerMismatchScreen);
   await act(async () => ownerResource.set({ state: 'mismatch', hint: 'b***@example.com' }));

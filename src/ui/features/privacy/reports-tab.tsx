@@ -11,7 +11,6 @@ import { openInBrowser } from '../../logic/actions/core-requests';
 import { updateSettings } from '../../logic/actions/settings';
 import { toast } from '../../logic/toasts/toast-queue';
 import { getBridge } from '../../state/bridge/bridge';
-import { isUnavailableError } from '../../state/bridge/error-text';
 import { diagnosticsResource } from '../../state/live-resources/diagnostics-status';
 import { useAppStore } from '../../state/store/app-store';
 import { useNow } from '../../texts/clocks';
@@ -22,8 +21,7 @@ async function setTelemetryEnabled(isOn: boolean) {
   try {
     diagnosticsResource.set(await getBridge().invoke('diagnostics:setEnabled', isOn));
   } catch (error) {
-    if (isUnavailableError(error)) toast.error(getTranslator().t('diagnostics.telemetry.unavailable'));
-    else reportFailure('diagnostics.telemetry.failed', error);
+    reportFailure('diagnostics.telemetry.failed', error);
     return;
   }
   toast.success(getTranslator().t('diagnostics.telemetry.saved'), { id: 'telemetry' });
@@ -36,10 +34,7 @@ async function setTelemetryEnabled(isOn: boolean) {
 function useReportState(status: DiagnosticsStatus | null): string {
   const { t, tp, lang } = useTranslator();
   const now = useNow(60_000);
-  const isUnknownToCore = diagnosticsResource.use(
-    (state) => state.status === 'error' && isUnavailableError(state.error),
-  );
-  if (isUnknownToCore || status?.available === false) return t('diagnostics.telemetry.unavailable');
+  if (status?.available === false) return t('diagnostics.telemetry.unavailable');
   if (!status) return '';
   const { enabled, queued, lastUploadAt } = status;
   if (!enabled) return t('diagnostics.telemetry.off');
@@ -54,7 +49,7 @@ function TelemetrySection() {
   const { t, lang } = useTranslator();
   const status = diagnosticsResource.use(({ data }) => data);
   // A status that could not be read must not keep anybody from switching the reports off.
-  const isUnread = diagnosticsResource.use((state) => state.status === 'error' && !isUnavailableError(state.error));
+  const isUnread = diagnosticsResource.use(({ status: reading }) => reading === 'error');
   const isWanted = useAppStore(({ settings }) => settings.diagnostics?.telemetry !== false);
   const state = useReportState(status);
   const [isSaving, setIsSaving] = useState(false);

@@ -1,6 +1,8 @@
 // A small button of the bar above a service, with its name and keys in a tooltip.
+
 import type { ReactNode } from 'react';
-import { type ShortcutKind, shortcutKeys } from '../../logic/keyboard/key-labels';
+import type { CommandName } from '../../../shared/bridge/keyboard-commands';
+import { shortcutKeys } from '../../logic/keyboard/key-labels';
 import { useAppStore } from '../../state/store/app-store';
 import { Button } from './button';
 import { Tooltip } from './tooltip';
@@ -12,7 +14,7 @@ export type TopBarButtonProps = {
   disabled?: boolean;
   /** Only for a button that stays pressed. */
   pressed?: boolean;
-  shortcut?: ShortcutKind;
+  shortcut?: CommandName;
   testId?: string;
 };
 

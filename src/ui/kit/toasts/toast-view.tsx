@@ -1,7 +1,7 @@
 // One toast, as wide as there is room for.
 import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from 'lucide-react';
 import { type FocusEvent, type PointerEvent, useEffect, useState } from 'react';
-import { dismissToast, pauseToasts, type Toast, type ToastKind, useToastStore } from '../../logic/toasts/toast-queue';
+import { closeToast, pauseToasts, type Toast, type ToastKind, useToastStore } from '../../logic/toasts/toast-queue';
 import { useOverlayState } from '../../logic/view-host/overlay';
 import { retranslateToast } from '../../texts/retranslate';
 import { useTranslator } from '../../texts/ui-translator';
@@ -70,7 +70,7 @@ export function ToastView({ item, more, placement, mode, leaving = false }: Toas
 
   function act() {
     item.action?.onClick();
-    dismissToast(item.id);
+    closeToast(item);
   }
 
   if (mode === 'icon') {
@@ -155,7 +155,7 @@ export function ToastView({ item, more, placement, mode, leaving = false }: Toas
         size="icon-xs"
         tabIndex={tabIndex}
         aria-label={t('toastLane.dismiss')}
-        onClick={() => dismissToast(item.id)}
+        onClick={() => closeToast(item)}
       >
         <X aria-hidden />
       </Button>

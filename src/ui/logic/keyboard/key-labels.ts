@@ -1,42 +1,24 @@
 // How keys are written in menus, tooltips and the shortcuts help.
 
 import type { Platform } from '../../../shared/app/app-info';
-import type { ShortcutCommand } from '../../../shared/bridge/ui-messages';
-
-export type ShortcutKind = ShortcutCommand['kind'];
+import { type CommandName, KEYBOARD_COMMANDS, shownKeys } from '../../../shared/bridge/keyboard-commands';
 
 export const primaryKey = (platform: Platform) => (platform === 'darwin' ? '⌘' : 'Ctrl');
 export const altKey = (platform: Platform) => (platform === 'darwin' ? '⌥' : 'Alt');
 
-const KEYS: Partial<Record<ShortcutKind, (primary: string, alt: string) => string[]>> = {
-  palette: (primary) => [primary, 'Shift', 'K'],
-  settings: (primary) => [primary, ','],
-  find: (primary) => [primary, 'F'],
-  lock: (primary) => [primary, 'Shift', 'L'],
-  'switch-workspace': (primary, alt) => [primary, alt, '1–9'],
-  'shortcuts-help': () => ['F1'],
-  'task-manager': () => ['Shift', 'Esc'],
-  downloads: (primary) => [primary, 'J'],
-  'reload-service': (primary) => [primary, 'R'],
-  'toggle-sidebar': (primary) => [primary, 'B'],
-  'next-service': () => ['Ctrl', 'Tab'],
-  'prev-service': () => ['Ctrl', 'Shift', 'Tab'],
-  'switch-service': (primary) => [primary, '1–9'],
-  'hvchat-account': (primary) => [primary, 'Shift', '1–5'],
-};
-
 /** The keys that work everywhere, also while a service has the focus; none for a command without keys. */
-export const shortcutKeys = (kind: ShortcutKind, platform: Platform): string[] =>
-  KEYS[kind]?.(primaryKey(platform), altKey(platform)) ?? [];
+export const shortcutKeys = (name: CommandName, platform: Platform): string[] =>
+  acceleratorKeys(shownKeys(name), platform);
 
 /** Shorter, but only while the page itself has the focus. */
-export const paletteUiKeys = (platform: Platform) => [primaryKey(platform), 'K'];
+export const paletteUiKeys = (platform: Platform) =>
+  (KEYBOARD_COMMANDS.palette.keysInWindow ?? []).flatMap((keys) => acceleratorKeys(keys, platform));
 
 export const indexedShortcutKeys = (
-  kind: 'switch-service' | 'switch-workspace',
-  number: number,
+  name: 'switch-service' | 'switch-workspace' | 'hvchat-account',
+  number: number | string,
   platform: Platform,
-) => [primaryKey(platform), ...(kind === 'switch-workspace' ? [altKey(platform)] : []), String(number)];
+) => acceleratorKeys(shownKeys(name, number), platform);
 
 function acceleratorKey(part: string, platform: Platform): string {
   switch (part.toLowerCase()) {

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import type { Platform } from '../../../shared/app/app-info';
-import type { ShortcutCommand } from '../../../shared/bridge/ui-messages';
+import type { ShortcutCommand } from '../../../shared/bridge/keyboard-commands';
 import { captureAccelerator } from './capture-accelerator';
 import { acceleratorKeys, acceleratorSymbols } from './key-labels';
 import { matchKeyShortcut, setHvChatAccountShortcutCount } from './match-shortcut';
@@ -18,7 +18,6 @@ function press(keys: string) {
     metaKey: has('Meta'),
     shiftKey: has('Shift'),
     altKey: has('Alt'),
-    altGraph: has('AltGr'),
   };
 }
 
@@ -28,7 +27,7 @@ const commands: Array<[keys: string, platform: Platform, expected: ShortcutComma
   ['Shift+Escape', 'linux', { kind: 'task-manager' }],
   ['Ctrl+Shift+Tab', 'darwin', { kind: 'prev-service' }],
   ['Ctrl+3 /Digit3', 'win32', { kind: 'switch-service', index: 2 }],
-  ['Ctrl+0 /Digit0', 'win32', null],
+  ['Ctrl+0 /Digit0', 'win32', { kind: 'zoom', action: 'reset' }],
   ['Ctrl+Alt+2 /Digit2', 'win32', { kind: 'switch-workspace', index: 1 }],
   ['Ctrl+Alt+0 /Digit0', 'win32', { kind: 'switch-workspace', index: -1 }],
   ['Ctrl+Alt+@ /Digit2', 'win32', null], // this keyboard types a character with it

@@ -1,6 +1,6 @@
 // Carries out keyboard commands. They come from two sides: from the page, and from the core, which hears keys while a
 // service has the focus. One key press may arrive from both.
-import type { ShortcutCommand } from '../../../shared/bridge/ui-messages';
+import type { ShortcutCommand } from '../../../shared/bridge/keyboard-commands';
 import { searchHvChat, switchHvChatAccount, useHvChatShellStore } from '../../state/chat/hv-chat-shell-store';
 import { isTeamPanelOpen } from '../../state/live-resources/team-status';
 import { useAppStore } from '../../state/store/app-store';
@@ -62,29 +62,39 @@ function findSetting() {
   search.select();
 }
 
-/** These would change what lies behind the dialog. */
-function runBehindDialogs(command: ShortcutCommand) {
-  switch (command.kind) {
-    case 'next-service':
-      return cycleService(1);
-    case 'prev-service':
-      return cycleService(-1);
-    case 'switch-service': {
-      const service = selectWorkspaceServices(useAppStore.getState())[command.index];
-      return service && activateService(service.id);
-    }
-    case 'reload-service':
-      return isTeamPanelOpen() ? undefined : reloadActiveService();
-    case 'switch-workspace':
-      return activateWorkspaceAt(command.index);
-    case 'hvchat-account':
-      return switchHvChatAccount(command.index);
-    case 'find':
-      return runFind();
-    default:
-      return; // zoom and the privacy screen belong to the core
-  }
+function activateServiceAt(index: number) {
+  const service = selectWorkspaceServices(useAppStore.getState())[index];
+  return service && activateService(service.id);
 }
+
+type Handler = (index: number) => unknown;
+const isDialogOpen = () => anyDialogOpen(useDialogStore.getState());
+/** For what would change what lies behind a dialog. */
+const withoutDialog =
+  (run: Handler): Handler =>
+  (index) =>
+    isDialogOpen() || run(index);
+
+/** Null: the core carries it out. */
+const HANDLERS: Readonly<Record<ShortcutCommand['kind'], Handler | null>> = {
+  palette: togglePalette,
+  settings: toggleSettings,
+  'toggle-sidebar': toggleCompactSidebar,
+  lock: lockNow,
+  'shortcuts-help': toggleShortcuts,
+  'task-manager': toggleTasks,
+  downloads: toggleDownloads,
+  find: () => (isDialogOpen() ? findSetting() : runFind()),
+  'next-service': withoutDialog(() => cycleService(1)),
+  'prev-service': withoutDialog(() => cycleService(-1)),
+  'switch-service': withoutDialog(activateServiceAt),
+  'reload-service': withoutDialog(() => isTeamPanelOpen() || reloadActiveService()),
+  'switch-workspace': withoutDialog(activateWorkspaceAt),
+  'hvchat-account': withoutDialog(switchHvChatAccount),
+  zoom: null,
+  'privacy-screen': null,
+  'toggle-window': null,
+};
 
 /** What is opened behind the sign-in page, say, would wait there and surprise whoever has just signed in. */
 const isBehindScreen = () => typeof document !== 'undefined' && document.querySelector('[data-screen]') !== null;
@@ -94,23 +104,5 @@ export function runShortcut(command: ShortcutCommand, source: ShortcutSource = '
   // The core hears some keys before the page does, and so before a recorder in it.
   if (isRecordingShortcut() || useAppStore.getState().lock.locked || !isFirstCopy(command, source)) return;
   if (command.kind !== 'lock' && isBehindScreen()) return;
-  switch (command.kind) {
-    case 'palette':
-      return togglePalette();
-    case 'settings':
-      return toggleSettings();
-    case 'toggle-sidebar':
-      return void toggleCompactSidebar();
-    case 'lock':
-      return void lockNow();
-    case 'shortcuts-help':
-      return toggleShortcuts();
-    case 'task-manager':
-      return toggleTasks();
-    case 'downloads':
-      return toggleDownloads();
-    default:
-      if (!anyDialogOpen(useDialogStore.getState())) void runBehindDialogs(command);
-      else if (command.kind === 'find') findSetting();
-  }
+  HANDLERS[command.kind]?.('index' in command ? command.index : 0);
 }

@@ -1,7 +1,7 @@
 // Records a shortcut: the next one that is pressed and can be used. Escape keeps the old one.
 import { useEffect, useState } from 'react';
 import type { Platform } from '../../../shared/app/app-info';
-import type { ShortcutCommand } from '../../../shared/bridge/ui-messages';
+import type { ShortcutCommand } from '../../../shared/bridge/keyboard-commands';
 import { getBridge } from '../../state/bridge/bridge';
 import { useAppStore } from '../../state/store/app-store';
 import type { KeyPress } from './match-shortcut';

@@ -1,20 +1,19 @@
 // Turns the page's own key presses into commands.
 import { useEffect } from 'react';
 import type { Platform } from '../../../shared/app/app-info';
+import { KEYBOARD_COMMANDS, nameOfCommand } from '../../../shared/bridge/keyboard-commands';
 import { matchKeyShortcut } from './match-shortcut';
 import { isRecordingShortcut } from './recording-shortcut';
 import { runShortcut } from './run-shortcut';
 
 function handleKey(event: KeyboardEvent, platform: Platform) {
   if (isRecordingShortcut()) return;
-  const { key, code, ctrlKey, metaKey, shiftKey, altKey } = event;
-  const altGraph = event.getModifierState('AltGraph');
-  const command = matchKeyShortcut({ key, code, ctrlKey, metaKey, shiftKey, altKey, altGraph }, platform);
+  const command = matchKeyShortcut(event, platform);
   if (!command) return;
   event.preventDefault();
   event.stopPropagation();
   // A held key goes on through the services, but must not reload a page again and again.
-  if (!event.repeat || command.kind === 'next-service' || command.kind === 'prev-service') runShortcut(command);
+  if (!event.repeat || KEYBOARD_COMMANDS[nameOfCommand(command)].repeats) runShortcut(command);
 }
 
 export function useShortcutKeys(platform: Platform) {

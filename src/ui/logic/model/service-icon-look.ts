@@ -25,9 +25,9 @@ export type ServiceIconLook =
   { kind: 'own' | 'catalog'; src: string } | { kind: 'letter'; letter: string; color: string };
 
 /** A brand's black would not be seen on a dark theme, nor its yellow on a light one. */
-export function visibleBrandColor(color: string, theme: Theme): string {
+export function visibleBrandColor(color: string, theme: Theme, minContrast = MIN_CONTRAST): string {
   const { surface, foreground } = SURFACES[theme];
-  return parseHexColor(color) !== null && contrastRatio(color, surface) >= MIN_CONTRAST ? color : foreground;
+  return parseHexColor(color) !== null && contrastRatio(color, surface) >= minContrast ? color : foreground;
 }
 
 export function resolveServiceIconLook({ type, name, icon, entry, theme }: ServiceIconFacts): ServiceIconLook {

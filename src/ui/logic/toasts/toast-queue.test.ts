@@ -57,7 +57,7 @@ test('an error says what the user may read of it', () => {
 
 test('what is left of an error that came from the core', () => {
   const cases: Array<[unknown, string]> = [
-    [new Error("Error invoking remote method 'hv:services:add': CoreError: Too many services"), 'Too many services'],
+    [new Error('CoreError: Too many services'), 'Too many services'],
     ['TypeError: Error: nested', 'nested'],
     ['Errors are fine', 'Errors are fine'],
     [new Error(encodeTransferError({ code: 'offline', message: 'Took too long' })), 'Took too long'],

@@ -14,6 +14,7 @@ export type Toast = {
   readonly title: string;
   readonly description?: string;
   readonly action?: ToastAction;
+  readonly onClosed?: () => void;
   /** 0 stays until it is dismissed. */
   readonly duration: number;
   /** Grows when the same id is pushed again. */
@@ -27,6 +28,8 @@ export type ToastOptions = {
   id?: string | number;
   description?: string;
   action?: ToastAction;
+  /** The person has put it away. It may also go by itself, with a lock for instance. */
+  onClosed?: () => void;
   duration?: number;
 };
 
@@ -73,6 +76,7 @@ export function pushToast(input: ToastOptions & { kind: ToastKind; title: string
     title,
     ...(description && { description }),
     ...(input.action && { action: input.action }),
+    ...(input.onClosed && { onClosed: input.onClosed }),
     duration,
     version: (before?.version ?? 0) + 1,
     createdAt: before?.createdAt ?? Date.now(),
@@ -98,6 +102,12 @@ export function dismissToast(id?: string) {
     const toasts = id === undefined ? [] : state.toasts.filter((toast) => toast.id !== id);
     return toasts.length === state.toasts.length ? state : { toasts };
   });
+}
+
+/** By the person's own hand. */
+export function closeToast({ id, onClosed }: Toast) {
+  dismissToast(id);
+  onClosed?.();
 }
 
 /** Pointing at one toast holds the time of all. */

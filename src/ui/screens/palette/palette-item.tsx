@@ -1,7 +1,9 @@
 // What all lists of the palette are made of.
+
 import type { ReactNode } from 'react';
+import type { CommandName } from '../../../shared/bridge/keyboard-commands';
 import { KeyCaps } from '../../kit/controls/key-caps';
-import { type ShortcutKind, shortcutKeys } from '../../logic/keyboard/key-labels';
+import { shortcutKeys } from '../../logic/keyboard/key-labels';
 import type { PaletteEntry } from '../../logic/model/palette-entry';
 import type { AppState } from '../../state/store/app-state';
 import { translatorFor } from '../../texts/dictionaries';
@@ -31,7 +33,7 @@ type Command = Pick<PaletteItem, 'onSelect' | 'disabled' | 'opensDialog'> & {
   /** The label's other form, where it tells what the command would change. */
   otherKey?: keyof Dictionary['palette']['actions'];
   words?: readonly string[];
-  shortcut?: ShortcutKind;
+  shortcut?: CommandName;
 };
 
 export function commandItem(group: PaletteGroup, { app, translator }: PaletteContext, command: Command): PaletteItem {

@@ -6,7 +6,7 @@ import { cn } from '../../kit/controls/class-names';
 import { Tooltip } from '../../kit/controls/tooltip';
 import { AttentionDot } from '../../kit/settings-pages/attention-dot';
 import { type LoadedSection, useSections } from '../../kit/settings-pages/sections';
-import { SETTINGS_GROUPS } from '../../logic/settings-focus/settings-sections';
+import { SETTINGS_GROUPS, type SettingsSection } from '../../logic/settings-focus/settings-sections';
 import { useTranslator } from '../../texts/ui-translator';
 
 const NONE = () => null;
@@ -35,14 +35,16 @@ function Entry({ section, isCompact }: { section: LoadedSection; isCompact: bool
   );
 }
 
-export function SettingsNav({ isCompact, isHidden }: { isCompact: boolean; isHidden: boolean }) {
+export type SettingsNavProps = { selected: SettingsSection; isCompact: boolean; isHidden: boolean };
+
+export function SettingsNav({ selected, isCompact, isHidden }: SettingsNavProps) {
   const { t } = useTranslator();
   const sections = useSections();
   const list = useRef<HTMLDivElement>(null);
   // A search or a link may have led to one that lies further down.
   useEffect(() => {
     if (!isHidden) list.current?.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest' });
-  }, [isHidden]);
+  }, [isHidden, selected]);
   const groups = SETTINGS_GROUPS.map(({ id, sections: members }) => ({
     id,
     entries: sections.filter((section) => (members as readonly string[]).includes(section.id)),

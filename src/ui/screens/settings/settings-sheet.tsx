@@ -106,7 +106,7 @@ function Sheet(fromPortal: object) {
           </Dialog.Title>
           {!isNarrow && <div className="px-3 pb-2">{searchBox}</div>}
           <div className="min-h-0 flex-1 overflow-y-auto overflow-x-hidden px-2 py-1.5">
-            <SettingsNav isCompact={isNarrow} isHidden={isSearching && !isNarrow} />
+            <SettingsNav selected={section} isCompact={isNarrow} isHidden={isSearching && !isNarrow} />
             {!isNarrow && results}
           </div>
           {!isNarrow && (

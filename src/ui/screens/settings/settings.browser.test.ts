@@ -118,3 +118,17 @@ test('each quick press of an arrow key counts, also while the page is busy', asy
   await Promise.all([1, 2, 3].map(() => page.keyboard.press('ArrowDown')));
   await list.getByRole('tab', { name: 'Calls & devices', selected: true }).waitFor();
 });
+
+test('a clicked section shows no ring at the next key, and the arrow keys go on from it', async () => {
+  const { page, open } = trial;
+  await open('scene=home&lang=en');
+  await page.getByTestId('sidebar-settings').click();
+  const list = sheet().getByRole('tablist').first();
+  const ring = () =>
+    list.locator(':focus-visible').evaluate((tab) => `${tab.textContent} ${getComputedStyle(tab).outlineStyle}`);
+  await list.getByRole('tab', { name: 'General' }).click();
+  await page.keyboard.press('Insert');
+  assert.equal(await ring(), 'General none');
+  await page.keyboard.press('ArrowDown');
+  assert.equal(await ring(), 'Appearance solid');
+});

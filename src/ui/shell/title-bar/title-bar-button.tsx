@@ -1,8 +1,10 @@
 // One of the small buttons at the right of the title bar, explained by a tooltip below it.
+
 import type { ComponentProps } from 'react';
+import type { CommandName } from '../../../shared/bridge/keyboard-commands';
 import { cn } from '../../kit/controls/class-names';
 import { Tooltip } from '../../kit/controls/tooltip';
-import { type ShortcutKind, shortcutKeys } from '../../logic/keyboard/key-labels';
+import { shortcutKeys } from '../../logic/keyboard/key-labels';
 import { useAppStore } from '../../state/store/app-store';
 
 export type TitleBarButtonProps = Omit<ComponentProps<'button'>, 'aria-label'> & {
@@ -10,7 +12,7 @@ export type TitleBarButtonProps = Omit<ComponentProps<'button'>, 'aria-label'> &
   /** When it says more than the label. */
   tip?: string;
   tipAlign?: 'center' | 'end';
-  shortcut?: ShortcutKind;
+  shortcut?: CommandName;
   /** While what it opens covers the tooltip's place. */
   hasTip?: boolean;
 };

@@ -49,7 +49,7 @@ test('a pushed value wins over every load that began before it', async () => {
 test('a failure shows only while there is nothing better', async () => {
   const { resource, loads, pushes, settle } = setup();
   resource.ensure();
-  loads[0]!.reject(new Error("Error invoking remote method 'hv:x': CoreError: offline"));
+  loads[0]!.reject(new Error('CoreError: offline'));
   await settle();
   assert.deepEqual(resource.get(), { status: 'error', data: null, error: 'offline' });
 

@@ -38,7 +38,6 @@ export const diagnostics: typeof twin = {
     exported: 'Problem report saved',
     exportedBody: 'It is in the folder {dir}.',
     exportFailed: 'The problem report could not be exported',
-    unavailable: 'Not available in this version of the app yet.',
     logsFailed: 'The log folder could not be opened',
   },
 };

@@ -5,6 +5,8 @@ export const owner: typeof twin = {
   titleHint: 'The data on this PC belongs to another account ({hint})',
   body: 'The services, sign-ins, and settings on this PC were created by another account. To keep them separate, Halvana has not opened anything or connected to the server yet.',
   signedInAs: 'You are signed in as {email}.',
+  signedInAsAlike:
+    'You are signed in as {email}. The other account has a similar or the same address: it may be one that you made on another computer or in an earlier installation.',
   choose: 'Choose one to continue:',
   adopt: 'This data is mine, continue with it',
   adoptBody:

@@ -35,7 +35,6 @@ export const diagnostics = {
     exported: 'Laporan masalah disimpan',
     exportedBody: 'Ada di folder {dir}.',
     exportFailed: 'Laporan masalah gagal diekspor',
-    unavailable: 'Belum tersedia di versi aplikasi ini.',
     logsFailed: 'Folder log gagal dibuka',
   },
 };

@@ -4,6 +4,8 @@ export const owner = {
   titleHint: 'Data di PC ini milik akun lain ({hint})',
   body: 'Layanan, sesi masuk, dan pengaturan di PC ini dibuat oleh akun lain. Supaya tidak tercampur, Halvana belum membuka apa pun dan belum tersambung ke server.',
   signedInAs: 'Anda masuk sebagai {email}.',
+  signedInAsAlike:
+    'Anda masuk sebagai {email}. Alamat akun yang lain mirip atau sama: mungkin akun itu Anda buat di komputer lain atau pada pemasangan sebelumnya.',
   choose: 'Pilih salah satu untuk melanjutkan:',
   adopt: 'Data ini milik saya, lanjutkan',
   adoptBody:

@@ -6,7 +6,7 @@ import { Field, Form } from '../parts/form';
 import { Column, Section } from '../parts/page';
 import { RefusalNote } from '../parts/refusal-note';
 import { RemovableRow } from '../parts/removable-row';
-import { ask } from '../server';
+import { ask, USUAL_ORIGIN } from '../server';
 import { formatTime, texts } from '../texts/texts';
 import { useAction } from '../use-action';
 
@@ -16,7 +16,7 @@ const TOKENS = 'assistant-tokens';
 const configurationWith = (token: string) =>
   JSON.stringify({
     mcpServers: {
-      halvana: { type: 'http', url: `${location.origin}/mcp`, headers: { Authorization: `Bearer ${token}` } },
+      halvana: { type: 'http', url: `${USUAL_ORIGIN}/mcp`, headers: { Authorization: `Bearer ${token}` } },
     },
   });
 
@@ -31,7 +31,7 @@ export function Assistant() {
     <Column title={texts.nav.ai} intro={texts.ai.intro}>
       <RefusalNote refused={refused} />
       <Section title={texts.ai.connect}>
-        <CopyField label={texts.ai.address} value={`${location.origin}/mcp`} />
+        <CopyField label={texts.ai.address} value={`${USUAL_ORIGIN}/mcp`} />
         {made && tokens.some(({ id }) => id === made.id) ? (
           <>
             <CopyField label={texts.ai.token} value={made.token} hint={texts.ai.shownOnce} />

@@ -11,7 +11,7 @@ import { Field, Form } from '../parts/form';
 import { Column, Section } from '../parts/page';
 import { RefusalNote } from '../parts/refusal-note';
 import { RemovableRow } from '../parts/removable-row';
-import { ask } from '../server';
+import { ask, USUAL_ORIGIN } from '../server';
 import { formatTime, texts } from '../texts/texts';
 import { useAction } from '../use-action';
 import { MemberShares } from './member-shares';
@@ -141,7 +141,7 @@ function Invitations({ invitations, onChange, onInvited }: InvitationsProps) {
 
   async function invite({ guest }: Record<string, string>) {
     const { secret } = await ask<{ secret: string }>('team/invitations', { role, guest });
-    setLink(`${location.origin}/tim/undangan?code=${secret}`);
+    setLink(`${USUAL_ORIGIN}/tim/undangan?code=${secret}`);
     await onInvited();
   }
 

@@ -117,7 +117,8 @@ export const en = {
   signIns: {
     title: 'Signed-in computers',
     body: 'End a sign-in that you don’t know or no longer use.',
-    noPassword: 'Set a password first: without one, only this browser can let a computer in again.',
+    noPassword:
+      'Set a password first: without one, only this browser can let a computer in again, and only until its own sign-in ends.',
     chatOnly: (time: string) => `HV Chat only · since ${time}`,
     end: 'Sign out',
     reallyEnd: 'Really sign out',

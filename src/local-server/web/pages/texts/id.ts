@@ -120,7 +120,8 @@ export const id: typeof en = {
   signIns: {
     title: 'Komputer yang masuk',
     body: 'Keluarkan komputer yang tidak Anda kenal atau tidak lagi dipakai.',
-    noPassword: 'Atur kata sandi dulu: tanpa itu, hanya peramban ini yang bisa mengizinkan komputer masuk lagi.',
+    noPassword:
+      'Atur kata sandi dulu: tanpa itu, hanya peramban ini yang bisa mengizinkan komputer masuk lagi, dan hanya sampai sesinya sendiri berakhir.',
     chatOnly: (time) => `Hanya HV Chat · sejak ${time}`,
     end: 'Keluarkan',
     reallyEnd: 'Ya, keluarkan',

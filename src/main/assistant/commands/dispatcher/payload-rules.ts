@@ -1,27 +1,23 @@
-// What the payload of each command must look like when it is taken in. Fields that are not named here stay.
+// What the payload of each command must look like when it is taken in.
 import * as v from 'valibot';
+import {
+  ConversationReadPayloadSchema,
+  MessageSendPayloadSchema,
+  UnreadListPayloadSchema,
+} from '../../../../shared/assistant/command-payloads';
 import type { HubCommandType } from '../../../../shared/assistant/command-types';
-import { codePointLength, isRecord } from '../../../../shared/base/identifiers';
+import { isRecord } from '../../../../shared/base/identifiers';
 import { describeSchemaIssues } from '../../../../shared/base/schema-problems';
-import { wholeNumber } from '../../../../shared/base/schema-rules';
 import { AppUpdatePayloadSchema } from '../../../../shared/online/hub-frames';
 
 export type Payload = Readonly<Record<string, unknown>>;
 
-const chatReference = v.pipe(v.string(), v.minLength(1), v.maxLength(512));
 const anyObject = v.looseObject({});
 
 const PAYLOADS: Record<HubCommandType, v.GenericSchema<unknown, Payload>> = {
-  'message.send': v.looseObject({
-    to: chatReference,
-    text: v.pipe(
-      v.string(),
-      v.minLength(1),
-      v.check((text) => codePointLength(text) <= 4_096, 'teks lebih dari 4096 karakter'),
-    ),
-  }),
-  'conversation.read': v.looseObject({ chat: chatReference, limit: v.optional(wholeNumber(1, 100)) }),
-  'unread.list': v.looseObject({ include_chats: v.optional(v.boolean()) }),
+  'message.send': MessageSendPayloadSchema,
+  'conversation.read': ConversationReadPayloadSchema,
+  'unread.list': UnreadListPayloadSchema,
   'service.list': anyObject,
   'service.reload': anyObject,
   'app.lock': anyObject,

@@ -1,13 +1,14 @@
 // The portal's pages, and which addresses from the account API may be opened in the person's browser.
 import { PORTAL_PATHS, type PortalTarget } from '../../../../shared/online/account-contract';
+import { isOnServer } from '../../../../shared/online/usual-origin';
 import { USER_CODE_RE } from '../api/wire-formats';
 
 export const portalUrl = (origin: string, target: PortalTarget) => origin + PORTAL_PATHS[target];
 
 /** All that follows the origin; null on another origin, and with a user name or password. */
 function restOf(address: string, origin: string): string | null {
-  const whole = address.length <= 400 ? URL.parse(address)?.href : undefined;
-  return whole?.startsWith(`${origin}/`) ? whole.slice(origin.length) : null;
+  const url = address.length <= 400 ? URL.parse(address) : null;
+  return url && isOnServer(url, origin) ? url.href.slice(url.origin.length) : null;
 }
 
 export const isDeviceUrl = (address: string, origin: string) => restOf(address, origin) === '/device';

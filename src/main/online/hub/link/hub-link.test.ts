@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Link } from '../../../../local-server/hub/link';
 import { createEvent } from '../../../../shared/base/event';
+import type { HubConnection } from '../../../../shared/online/hub-status';
 import {
   startTestHubClient,
   type TestHubClient,
@@ -85,10 +86,10 @@ test('after a take-over only the user brings the link back', async () => {
   await t.reaches('connected');
 });
 
-test.each<[string, (t: TestHubClient) => unknown, string | null]>([
-  ['the hub says so', (t) => t.rig.server.accounts.remove(t.rig.account().id), 'account_deleted'],
-  ['its token is refused', refuseNext({ status: 401, code: 'invalid_token' }), null],
-])('the device is forgotten with its permissions when %s', async (_, revoke, reason) => {
+test.each<[string, (t: TestHubClient) => unknown, string | null, HubConnection]>([
+  ['its account is deleted', (t) => t.rig.server.accounts.remove(t.rig.account().id), 'account_deleted', 'unpaired'],
+  ['its token is refused', refuseNext({ status: 401, code: 'invalid_token' }), null, 'revoked'],
+])('the device is forgotten with its permissions when %s', async (_, revoke, reason, connection) => {
   const t = await setup();
   const { id } = t.registry.add({ type: 'whatsapp' });
   t.registry.update(id, { ai: { read: true, send: true }, web: { read: true } });
@@ -96,8 +97,8 @@ test.each<[string, (t: TestHubClient) => unknown, string | null]>([
   const heard: unknown[] = [];
   t.hub.onRevoked((news) => heard.push(news, t.hub.status().connection));
   revoke(t);
-  expect(await t.reaches('revoked')).toMatchObject({ device: null, nextRetryAt: null });
-  expect(heard).toEqual([{ reason }, 'revoked']);
+  expect(await t.reaches(connection)).toMatchObject({ device: null, nextRetryAt: null });
+  expect(heard).toEqual([{ reason }, connection]);
   expect(t.registry.get(id)).toMatchObject({ ai: { read: false, send: false }, web: { read: true } });
   expect(t.settings.get().ai.forwardIncoming).toBe(false);
   expect(existsSync(join(t.userData, 'hub/credentials.bin'))).toBe(false);

@@ -1,6 +1,7 @@
 // Keeps the one link to the hub up: when to connect, when to stay away, and what became of the last attempt.
 import { errName } from '../../../../shared/base/error-name';
 import { createEvent } from '../../../../shared/base/event';
+import { ACCOUNT_DELETED_REASON } from '../../../../shared/online/account-contract';
 import { CLOSE, CLOSE_ABNORMAL } from '../../../../shared/online/hub-contract';
 import type { HubConnection } from '../../../../shared/online/hub-status';
 import type { QuietLog } from '../../../base/limits/quiet-log';
@@ -316,7 +317,9 @@ export class HubLink {
       case 'revoked':
         log.warn('perangkat dicabut', { end, reason: decision.reason });
         this.#forgetDevice();
-        this.#rest('revoked', { key: 'err.revoked' });
+        // A deleted account is told of by the account itself: nobody has removed this computer.
+        if (decision.closeReason === ACCOUNT_DELETED_REASON) this.#rest('unpaired', null);
+        else this.#rest('revoked', { key: 'err.revoked' });
         return this.news.revoked.emit({ reason: decision.closeReason });
       case 'account_inactive':
         log.warn('hub menutup 4010: akun tidak aktif; tidak menyambung ulang otomatis', { end });

@@ -59,3 +59,25 @@ test('a lock takes the question away, and the work stays', async () => {
   manager.setLocked(true);
   expect(await answer).toBe(false);
 });
+
+test('a change that needs a new page waits for the next one when the person stays', async () => {
+  const { manager, choose, pageOf, change, settle } = await setup();
+  let loads = 0;
+  let addresses = 0;
+  pageOf('a').onNavigationStarted(() => loads++);
+  const changes = [
+    () => change('a', { url: `https://chat.example/${++addresses}` }),
+    () => manager.reloadForChange('a'), // its network, or what is blocked
+  ];
+  for (const [button, loadsAfterwards] of [
+    [STAY, 0],
+    [LEAVE, 2],
+  ] as const) {
+    choose(button);
+    for (const make of changes) {
+      make();
+      await settle();
+    }
+    expect(loads).toBe(loadsAfterwards);
+  }
+});

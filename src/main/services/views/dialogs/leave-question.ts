@@ -1,6 +1,5 @@
 // Asks the person before a page is left that would rather stay, as one with unsaved work does.
 
-import { t } from '../../../base/texts/texts';
 import { withTimeLimit } from '../../../base/timing/time-limit';
 import { showGatedDialog } from '../../permissions/gated-dialog';
 import { isHung, isPainted } from '../life/page-load';
@@ -10,11 +9,10 @@ import type { ViewEntry } from '../service-view';
 import { wouldRatherStay } from '../sleep/unload-check';
 import { contentBlocked, isCurrent, liveWindow, livingView, type Stage, windowDrawn } from '../stage';
 import type { ViewsDeps } from '../views-deps';
+import { isWorkGivenUp, unsavedBox } from './unsaved-box';
 
 /** A page that hangs has no say. */
 const ANSWER_LIMIT_MS = 3_000;
-const LEAVE = 0;
-const STAY = 1;
 
 export type LeaveQuestion = ReturnType<typeof createLeaveQuestion>;
 export type LeaveQuestionDeps = {
@@ -28,29 +26,24 @@ export function createLeaveQuestion({ application, stage, leases, remote }: Leav
   const { host, lang, log, now, timers } = application;
   const open = new Map<ViewEntry, Promise<boolean>>();
   const refusedAt = new WeakMap<ViewEntry, number>();
+  const givenUpAt = new WeakMap<ViewEntry, number>();
 
   const isOutOfSight = (view: ViewEntry) =>
     !isCurrent(stage, view) || contentBlocked(stage, view.id) || !windowDrawn(stage.window);
 
   async function show(view: ViewEntry): Promise<boolean> {
-    const say = (key: 'question' | 'detail' | 'leave' | 'stay') =>
-      t(lang(), `leave.${key}`, { name: serviceNameOf(view.id, application) });
-    const box = {
-      type: 'question',
-      message: say('question'),
-      detail: say('detail'),
-      buttons: [say('leave'), say('stay')],
-      defaultButton: STAY,
-      cancelButton: STAY,
-    } as const;
+    const box = unsavedBox(lang(), 'leave', serviceNameOf(view.id, application));
     const gate = { closed: () => isOutOfSight(view), onChange: stage.changed.on };
     const answer = await showGatedDialog(gate, view.id, (signal) =>
       host.dialogs.messageBox({ ...box, signal }, liveWindow(stage) ?? undefined),
     );
-    if (answer?.button === LEAVE) return true;
-    refusedAt.set(view, now());
-    return false;
+    const isGivenUp = isWorkGivenUp(answer);
+    (isGivenUp ? givenUpAt : refusedAt).set(view, now());
+    return isGivenUp;
   }
+
+  /** One command may take the page away in several steps. */
+  const wasGivenUp = (view: ViewEntry) => (givenUpAt.get(view) ?? 0) > (view.input.localAt ?? 0);
 
   /** However often it is asked meanwhile, there is one box. */
   function ask(view: ViewEntry): Promise<boolean> {
@@ -70,7 +63,7 @@ export function createLeaveQuestion({ application, stage, leases, remote }: Leav
     /** Before the person's own command takes the page away. */
     async mayLeave(id: string): Promise<boolean> {
       const view = livingView(stage, id);
-      if (!view || !isPainted(view.load) || isHung(view.load) || isOutOfSight(view)) return true;
+      if (!view || !isPainted(view.load) || isHung(view.load) || isOutOfSight(view) || wasGivenUp(view)) return true;
       const answer = wouldRatherStay(view.page).catch(() => false);
       return !(await withTimeLimit(timers, ANSWER_LIMIT_MS, answer, () => false)) || ask(view);
     },

@@ -1,13 +1,14 @@
 // Brings a changed service record to the service's living view: most changes need no reload.
 import type { ServiceInstance } from '../../../../shared/services/service';
 import { resolvePageVisibilityMode } from '../../../../shared/services/service-options';
+import type { LeaveQuestion } from '../dialogs/leave-question';
 import type { HookRecovery } from '../recovery/hook-recovery';
 import type { PageRecovery } from '../recovery/page-recovery';
 import type { ServiceAddresses } from '../service-addresses';
 import type { ViewEntry } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
 import { applyUserAgent, effectiveUserAgent } from '../sessions/user-agent';
-import { livingView, type Stage } from '../stage';
+import { isCurrent, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
 export type InstanceChanges = ReturnType<typeof createInstanceChanges>;
@@ -21,6 +22,7 @@ export type InstanceChangesDeps = {
   sessions: Pick<ServiceSessions, 'of' | 'sessionCtx'>;
   recovery: Pick<PageRecovery, 'startAfresh'>;
   hookRecovery: Pick<HookRecovery, 'failWithHook' | 'retryNow'>;
+  leaveQuestion: Pick<LeaveQuestion, 'mayLeave'>;
 };
 
 export function createInstanceChanges(deps: InstanceChangesDeps) {
@@ -74,12 +76,13 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
     }
     if (view.page.isDestroyed || !getDefinition(service.type)) return;
     if (changes.isUserAgentNew) applyUserAgent(view.page, effectiveUserAgent(service, application), log);
-    if (changes.isAddressNew) {
-      view.allowedHosts = addresses.effectiveAllowedHosts(service);
-      if (view.load.step !== 'new') view.page.load(addresses.effectiveUrl(service)).catch(() => {});
-    } else if (outcome.reload || changes.isUserAgentNew || changes.isVisibilityNew) {
-      reload(view);
-    }
+    if (changes.isAddressNew) view.allowedHosts = addresses.effectiveAllowedHosts(service);
+    const needsReload = outcome.reload || changes.isUserAgentNew || changes.isVisibilityNew;
+    if (!changes.isAddressNew && !needsReload) return;
+    // Whoever keeps a page with unsaved work has the change from the next one on.
+    if (!(await deps.leaveQuestion.mayLeave(id)) || !isCurrent(stage, view)) return;
+    if (!changes.isAddressNew) reload(view);
+    else if (view.load.step !== 'new') view.page.load(addresses.effectiveUrl(service)).catch(() => {});
   }
 
   return Object.freeze({

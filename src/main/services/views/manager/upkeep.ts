@@ -28,7 +28,7 @@ export type UpkeepDeps = {
   zoom: Pick<PageZoom, 'zoomBy'>;
   pages: Pick<RememberedPages, 'forgetAddress'>;
   openView: OpenView;
-  leaveQuestion: Pick<LeaveQuestion, 'expectMove'>;
+  leaveQuestion: Pick<LeaveQuestion, 'mayLeave' | 'expectMove'>;
 };
 
 export function createUpkeep(deps: UpkeepDeps) {
@@ -48,17 +48,22 @@ export function createUpkeep(deps: UpkeepDeps) {
     void deps.reloadPage(view);
   }
 
+  function reloadService(id: string) {
+    if (stage.heldId === id) deps.switchHold.setSwitchHold(id); // the time for the animated switch starts anew
+    const view = livingView(stage, id);
+    if (view) {
+      reload(view);
+      return;
+    }
+    deps.hookRecovery.clearHookRetry(id);
+    deps.openView(id);
+  }
+
   return Object.freeze({
-    reload(id: string) {
-      if (stage.heldId === id) deps.switchHold.setSwitchHold(id); // the time for the animated switch starts anew
-      const view = livingView(stage, id);
-      if (view) {
-        reload(view);
-        return;
-      }
-      deps.hookRecovery.clearHookRetry(id);
-      deps.openView(id);
-    },
+    reload: reloadService,
+    /** So that a change counts. Whoever keeps a page with unsaved work has it from the next one on. */
+    reloadForChange: (id: string) =>
+      void deps.leaveQuestion.mayLeave(id).then((isWanted) => isWanted && reloadService(id)),
     goBack(id: string) {
       const view = livingView(stage, id);
       if (!view?.page.canGoBack) return;

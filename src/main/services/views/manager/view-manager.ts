@@ -5,6 +5,7 @@
 import type { Settings } from '../../../../shared/app/settings';
 import { createCaptureViolation } from '../capture/capture-violation';
 import { createServiceViews } from '../create-service-views';
+import { createQuitQuestion } from '../dialogs/quit-question';
 import { createGates } from '../gates/gates';
 import { createAutomation } from '../leases/automation';
 import { createAwakeHolds } from '../leases/awake-holds';
@@ -225,6 +226,7 @@ export function createViewManager(application: ViewManagerDeps) {
     find: find.find,
     stopFind: find.stopFind,
     mayLeave: views.leaveQuestion.mayLeave,
+    quitQuestion: createQuitQuestion({ application, stage }),
     deliverNotificationClick: clicks.deliverNotificationClick,
 
     // Gates.

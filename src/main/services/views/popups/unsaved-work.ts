@@ -1,7 +1,7 @@
 // The close button of a popup asks its page first, and the person when the page has unsaved work. Only the button does:
 // no page can hold its popup open against the application.
 import type { Dialogs } from '../../../../host/api';
-import { t } from '../../../base/texts/texts';
+import { isWorkGivenUp, unsavedBox } from '../dialogs/unsaved-box';
 import type { Popup } from '../service-view';
 import type { ViewsDeps } from '../views-deps';
 
@@ -9,8 +9,6 @@ export type UnsavedWorkDeps = Pick<ViewsDeps, 'timers' | 'lang' | 'log'> & { dia
 
 /** A page that hangs has no say. */
 const ANSWER_LIMIT_MS = 3_000;
-const CLOSE = 0;
-const KEEP_OPEN = 1;
 
 export function guardUnsavedWork({ window, page }: Popup, { dialogs, timers, lang, log }: UnsavedWorkDeps) {
   let endWait = () => {};
@@ -18,19 +16,9 @@ export function guardUnsavedWork({ window, page }: Popup, { dialogs, timers, lan
 
   async function askPerson() {
     question = new AbortController();
-    const language = lang();
-    const box = {
-      type: 'question',
-      title: window.title,
-      message: t(language, 'popup.closeQuestion'),
-      detail: t(language, 'popup.closeDetail'),
-      buttons: [t(language, 'popup.close'), t(language, 'popup.keepOpen')],
-      defaultButton: KEEP_OPEN,
-      cancelButton: KEEP_OPEN,
-      signal: question.signal,
-    } as const;
+    const box = { ...unsavedBox(lang(), 'close'), title: window.title, signal: question.signal };
     try {
-      if ((await dialogs.messageBox(box, window))?.button === CLOSE) window.destroy();
+      if (isWorkGivenUp(await dialogs.messageBox(box, window))) window.destroy();
     } finally {
       question = null;
     }

@@ -249,15 +249,14 @@ test('typed text keeps its service awake, and an unattended restart away, until 
   const { manager, drive, status, timers } = tested;
   drive('a').setTypedText(true);
   await leaveAlone(tested);
-  expect([status('a'), await manager.anyPageHoldsUnload({ isUnattended: true })]).toEqual(['ready', true]);
-  expect(await manager.anyPageHoldsUnload()).toBe(false); // the person decides as in a browser
+  expect([status('a'), await manager.anyPageHoldsUnload()]).toEqual(['ready', true]);
   drive('a').setTypedText(false);
   await timers.advanceAsync(10 * MINUTE); // it is left in peace for a while
   await leaveAlone(tested);
   expect(status('a')).toBe('hibernated');
 });
 
-test('closing the application asks every page whether it would object', async () => {
+test('an unattended restart asks every page whether it would object', async () => {
   const { manager, drive, timers, settle } = await setup();
   expect(await manager.anyPageHoldsUnload()).toBe(false);
   drive('b').answerCode(() => true);

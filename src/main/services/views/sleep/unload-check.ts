@@ -30,7 +30,7 @@ async function askFrames({ mainFrame }: Page, question: string): Promise<boolean
 }
 
 /** Fails when the page itself cannot be asked; a frame that cannot be asked does not object. */
-export const objectsToClose = (page: Page) => askFrames(page, BEFOREUNLOAD_PROBE_SCRIPT);
+const objectsToClose = (page: Page) => askFrames(page, BEFOREUNLOAD_PROBE_SCRIPT);
 
 /** For an end that nobody has asked for: what was typed would go as well, though no page objects. */
 export const hasOpenWork = async (page: Page) => (await objectsToClose(page)) || page.holdsTypedText();
@@ -52,20 +52,16 @@ export function createUnloadCheck({ application, stage }: UnloadCheckDeps) {
   /** Nobody has done anything in it yet, and it could not answer. */
   const isFirstLoading = ({ load }: ViewEntry) => !load.everLoaded && isComing(load);
 
-  async function objects(view: ViewEntry, leftMs: number, ask: typeof objectsToClose): Promise<boolean> {
+  async function objects(view: ViewEntry, leftMs: number): Promise<boolean> {
     const { page, load } = view;
     if (page.isCrashed || load.step === 'failed' || isFirstLoading(view)) return false;
     if (leftMs <= 0) return true;
-    return withTimeLimit(timers, leftMs, ask(page), () => true).catch(() => true);
+    return withTimeLimit(timers, leftMs, hasOpenWork(page), () => true).catch(() => true);
   }
 
   return {
-    /**
-     * Whether closing the application now could cost somebody their work. In doubt it could. `isUnattended`: nobody has
-     * asked for its end.
-     */
-    async anyPageHoldsUnload({ isUnattended = false } = {}): Promise<boolean> {
-      const ask = isUnattended ? hasOpenWork : objectsToClose;
+    /** Whether an end that nobody has asked for could now cost somebody their work. In doubt it could. */
+    async anyPageHoldsUnload(): Promise<boolean> {
       const live = [...stage.views.values()].filter(isLive);
       if (live.some(isBusy)) return true;
       const deadline = timers.monotonicMs() + UNLOAD_HOLD_BUDGET_MS;
@@ -73,7 +69,7 @@ export function createUnloadCheck({ application, stage }: UnloadCheckDeps) {
       for (const view of live) {
         if (!isLive(view)) continue;
         if (isBusy(view)) return true;
-        if (await objects(view, deadline - timers.monotonicMs(), ask)) {
+        if (await objects(view, deadline - timers.monotonicMs())) {
           lastObjector = view.id;
           return true;
         }

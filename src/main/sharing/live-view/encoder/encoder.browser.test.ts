@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import type { Page } from '../../../../host/api';
 import { type EncoderRig, startEncoderRig } from '../../../../testing/desk/encoder-rig';
 import { startSite, type TestSite } from '../../../../testing/fixtures/test-sites';
 
@@ -20,6 +21,12 @@ beforeAll(async () => {
   [rig, site] = await Promise.all([startEncoderRig(), startSite('service', PAGE)]);
 });
 afterAll(() => Promise.all([rig?.stop(), site?.stop()]));
+
+/** Nobody sees the page, so it draws only for whoever captures it. */
+const isDrawing = (page: Page) =>
+  page.mainFrame!.run(
+    'new Promise((done) => { requestAnimationFrame(() => done(true)); setTimeout(done, 500, false); })',
+  );
 
 async function setup(profile: 'classic' | 'v2') {
   const { page } = await rig.openService(site.url, { width: 1000, height: 700 });
@@ -45,13 +52,13 @@ test('the classic profile shows a hidden service at its real size, but only agai
 
   session.capture(page);
   await sees('1000x700', RED, BLUE);
-  assert.equal(page.isBeingCaptured, true);
+  assert.equal(await isDrawing(page), true);
   await paint('lime');
   await sees('1000x700', GREEN, BLUE);
 
   send('liveViewEnc:neutral', { sid, reason: 'app_locked' });
   await sees('1000x700', NEUTRAL, NEUTRAL);
-  await expect.poll(() => page.isBeingCaptured).toBe(false);
+  await expect.poll(() => isDrawing(page)).toBe(false);
 
   session.capture(page);
   await sees('1000x700', GREEN, BLUE);
@@ -94,5 +101,5 @@ test('the 2.0 profile follows the target, also while the window is minimized or 
     .toMatchObject({ codec: 'vp8', v2: { tier: 'classic' } });
 
   send('liveViewEnc:end', { sid, reason: 'user_stopped' });
-  await expect.poll(() => page.isBeingCaptured).toBe(false);
+  await expect.poll(() => isDrawing(page)).toBe(false);
 });

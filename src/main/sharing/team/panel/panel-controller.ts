@@ -7,7 +7,12 @@ import type { CancelTimer, Timers } from '../../../base/timing/timers';
 import type { ViewManager } from '../../../services/views/manager/view-manager';
 import type { PanelLoadState } from './load-state';
 import type { TeamPanelHandle, TeamPanelHost } from './panel-host';
-import { isDashboardAuthFlowPath, isDashboardHomeOutsideTeam, isDashboardLoginPath } from './panel-navigation';
+import {
+  isDashboardAuthFlowPath,
+  isDashboardHomeOutsideTeam,
+  isDashboardLoginPath,
+  onDashboard,
+} from './panel-navigation';
 
 /** "handoff": by an address that signs in. */
 export type PanelLoadKind = 'direct' | 'handoff';
@@ -128,7 +133,7 @@ export function createTeamPanelController(deps: TeamPanelControllerDeps) {
 
   function noteSignIn(page: PanelPage, address: string) {
     const isInside =
-      URL.parse(address)?.origin === dashboardOrigin && !isDashboardAuthFlowPath(address, dashboardOrigin);
+      onDashboard(address, dashboardOrigin) !== null && !isDashboardAuthFlowPath(address, dashboardOrigin);
     if (page.signIn !== 'unknown' || page.load !== 'ready' || !isInside) return;
     page.signIn = 'known';
     tell(deps.onSession, true);

@@ -1,4 +1,6 @@
 // Where the panel may go: it shows the web dashboard and nothing else.
+import { isOnServer } from '../../../../shared/online/usual-origin';
+
 export type PanelNavigation = 'allow' | 'external' | 'deny';
 
 /** All that may be handed to the person's browser. */
@@ -18,13 +20,12 @@ export function developmentPanelNavigation(address: string, dashboardOrigin: str
 function decide(address: string, dashboardOrigin: string, isSafe: (dashboard: URL) => boolean): PanelNavigation {
   const [url, dashboard] = [URL.parse(address), URL.parse(dashboardOrigin)];
   if (!url || !dashboard || !OPENABLE.test(url.protocol)) return 'deny';
-  const isDashboard = url.origin === dashboard.origin && url.username === '' && url.password === '';
-  return isDashboard && isSafe(dashboard) ? 'allow' : 'external';
+  return isOnServer(url, dashboard.origin) && isSafe(dashboard) ? 'allow' : 'external';
 }
 
-function onDashboard(address: string, dashboardOrigin: string): URL | null {
+export function onDashboard(address: string, dashboardOrigin: string): URL | null {
   const url = URL.parse(address);
-  return url?.origin === URL.parse(dashboardOrigin)?.origin ? url : null;
+  return url && isOnServer(url, dashboardOrigin) ? url : null;
 }
 
 export const isDashboardLoginPath = (address: string, dashboardOrigin: string) =>

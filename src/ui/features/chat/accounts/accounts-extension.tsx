@@ -4,7 +4,7 @@ import type { Platform } from '../../../../shared/app/app-info';
 import type { Lang } from '../../../../shared/base/language';
 import { displayLabel } from '../../../../shared/chat/label-check';
 import { KeyCaps } from '../../../kit/controls/key-caps';
-import { primaryKey } from '../../../logic/keyboard/key-labels';
+import { indexedShortcutKeys } from '../../../logic/keyboard/key-labels';
 import {
   bumpHvChatTexts,
   type HvChatAccountsExtension,
@@ -61,14 +61,16 @@ function Overlay() {
 function palette(lang: Lang): readonly HvChatPaletteEntry[] {
   const state = useHvChatShellStore.getState();
   const accounts = selectHvChatAccounts(state);
-  const mod = primaryKey(useAppStore.getState().appInfo.platform);
+  const { platform } = useAppStore.getState().appInfo;
   const several = accounts.map(
     ({ slot, label, username }, index): HvChatPaletteEntry => ({
       group: 'services',
       value: `hvchat:open:${index}`,
       label: `HV Chat · ${displayLabel(label)}`,
       ...(username && { keywords: [`@${username}`] }),
-      ...(index < MAX_SHORTCUTS && { right: <KeyCaps keys={[mod, 'Shift', `${index + 1}`]} /> }),
+      ...(index < MAX_SHORTCUTS && {
+        right: <KeyCaps keys={indexedShortcutKeys('hvchat-account', index + 1, platform)} />,
+      }),
       onSelect: () => void openHvChat(slot),
     }),
   );
@@ -92,7 +94,7 @@ function help(lang: Lang, platform: Platform) {
   if (count < 2) return null;
   return {
     label: hvChatTextsFor(lang).t('accounts.shortcut', { n: count }),
-    keys: [primaryKey(platform), 'Shift', `1–${count}`],
+    keys: indexedShortcutKeys('hvchat-account', `1–${count}`, platform),
   };
 }
 

@@ -37,9 +37,14 @@ const KINDS: readonly Kind[] = [
 
 function tell({ text, id, acknowledge, show }: Kind, slot: string, label: string | null, count: number) {
   const sentence = getTranslator().tp(text, count);
-  show(label === null ? sentence : `${displayLabel(label)}: ${sentence}`, { id: id + slot, duration: 0 });
-  const request: Promise<Answer<Kind['acknowledge']>> = getBridge().invoke(acknowledge, slot);
-  request.catch(() => {}); // it stays in the state, and is told again after the next start
+  show(label === null ? sentence : `${displayLabel(label)}: ${sentence}`, {
+    id: id + slot,
+    duration: 0,
+    onClosed() {
+      const request: Promise<Answer<Kind['acknowledge']>> = getBridge().invoke(acknowledge, slot);
+      request.catch(() => {}); // it stays in the state, and is told again after the next start
+    },
+  });
 }
 
 /** `label`: null while there is only one account. */
@@ -72,7 +77,9 @@ export function SendNotices() {
   const accounts = useHvChatShellStore(selectHvChatAccounts);
   const isLocked = useAppStore(isAppLocked);
   const isPrivate = usePrivacyScreenStore(({ status }) => status?.active === true);
-  const isSeen = useWindowSeen() && !isLocked && !isPrivate;
+  const isSeen = useWindowSeen();
+  // What nobody has closed comes again behind them.
+  if (isLocked || isPrivate) return null;
   return accounts
     .filter(({ login }) => login !== 'ended')
     .map(({ slot, label }) => (

@@ -75,6 +75,18 @@ async function readAgain(conversationId: string) {
   }
 }
 
+/** What comes while the list is being read is applied to that list, too, unless it would count twice. */
+export const IS_APPLIED_AGAIN: Readonly<Record<HvChatEvent['type'], boolean>> = {
+  message: true,
+  conversation: true,
+  pending: true,
+  conversationRemoved: true,
+  typing: false,
+  integrity: true,
+  identityChanged: true,
+  devices: false,
+};
+
 export function reduceChatEvent(event: HvChatEvent) {
   switch (event.type) {
     case 'message':
@@ -117,5 +129,7 @@ export function reduceChatEvent(event: HvChatEvent) {
     case 'devices':
       setChatState({ devices: event.devices });
       break;
+    default:
+      event satisfies never;
   }
 }

@@ -3,7 +3,7 @@ import type { HvChatEvent } from '../../../../shared/chat/hvchat-events';
 import { loadBlocks, loadProfile } from './account-data';
 import { chatState, setChatState } from './chat-store';
 import { currentToken, isStillCurrent, perGeneration } from './generation';
-import { reduceChatEvent } from './live-events';
+import { IS_APPLIED_AGAIN, reduceChatEvent } from './live-events';
 import { loadLatestPage } from './message-pages';
 import { peopleOf, requestUsers } from './people';
 import { invokeActive } from './requests';
@@ -61,7 +61,7 @@ export async function loadConversationList() {
 
 /** What the core tells while the list is being read is applied to it once it is there. */
 export function takeChatEvent(event: HvChatEvent) {
-  if (event.type !== 'typing' && event.type !== 'devices') {
+  if (IS_APPLIED_AGAIN[event.type]) {
     for (const buffer of buffers()) {
       buffer.push(event);
       if (buffer.length > MAX_BUFFERED) buffer.shift();

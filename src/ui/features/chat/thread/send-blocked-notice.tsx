@@ -18,6 +18,7 @@ const STATE_TEXTS = {
 /** Between two nobody leaves or is put out: one of them has started their identity over. */
 const DIRECT_TEXTS = {
   ...STATE_TEXTS,
+  broken: 'composer.blockedEnded',
   left: 'composer.blockedEnded', // and has begun a new conversation
   removed: 'composer.blockedAfterReset',
 } as const;

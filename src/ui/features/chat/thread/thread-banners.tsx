@@ -1,5 +1,5 @@
 // Security notices above the messages of a conversation.
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import {
   type HvChatConversationView,
   type HvChatIntegrityWarning,
@@ -9,7 +9,9 @@ import { Button } from '../../../kit/controls/button';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { displayNameOf } from '../format/chat-names';
 import { NoticeBanner } from '../pieces/notice-banner';
+import { startConversation } from '../store/account-data';
 import { useHvChatClientStore } from '../store/chat-store';
+import { toastChatError } from '../store/error-text';
 import { dismissNotice, openChatDialog } from '../store/notices';
 import { isGapWarning } from './timeline';
 
@@ -35,6 +37,22 @@ function DismissButton({ notice }: { notice: string }) {
   return (
     <Button size="xs" onClick={() => dismissNotice(notice)}>
       {t('common.understood')}
+    </Button>
+  );
+}
+
+function StartAnewButton({ peer }: { peer: string }) {
+  const { t } = useHvChatTranslator();
+  const [isBusy, setIsBusy] = useState(false);
+  async function start() {
+    setIsBusy(true);
+    const answer = await startConversation('direct', [peer]);
+    setIsBusy(false);
+    if (!answer.ok) toastChatError(answer);
+  }
+  return (
+    <Button size="xs" variant="primary" disabled={isBusy} onClick={start}>
+      {t('banner.lostKeys.action')}
     </Button>
   );
 }
@@ -106,6 +124,17 @@ export function ThreadBanners({ conversation, title }: { conversation: HvChatCon
     banners.push(
       <NoticeBanner key="server" tone="warning" title={t('banner.serverProblem.title')}>
         {t('banner.serverProblem.body')}
+      </NoticeBanner>,
+    );
+  } else if (state === 'broken' && peer) {
+    banners.push(
+      <NoticeBanner
+        key="lostKeys"
+        tone="danger"
+        title={t('banner.lostKeys.title')}
+        actions={<StartAnewButton peer={peer} />}
+      >
+        {t('banner.lostKeys.body', { name: displayNameOf(users, peer, title) })}
       </NoticeBanner>,
     );
   } else if (state === 'broken') {

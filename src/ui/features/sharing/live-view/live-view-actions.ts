@@ -5,7 +5,7 @@ import type { ServiceLiveView } from '../../../../shared/services/service';
 import type { LiveViewRefusalReason, LiveViewStatus } from '../../../../shared/sharing/live-view-status';
 import { updateSettings } from '../../../logic/actions/settings';
 import { getBridge } from '../../../state/bridge/bridge';
-import { cleanErrorText, isUnavailableError } from '../../../state/bridge/error-text';
+import { cleanErrorText } from '../../../state/bridge/error-text';
 import { useAppStore } from '../../../state/store/app-store';
 import { setServicesBase } from '../../../state/store/services';
 import { liveViewResource, useLiveViewStore } from './live-view-store';
@@ -38,7 +38,6 @@ async function change<Result extends LiveViewActionResult>(
     if (result.ok) void liveViewResource.refresh();
     return result;
   } catch (error) {
-    if (isUnavailableError(error)) return { ok: false, reason: 'unavailable' };
     return { ok: false, reason: 'error', detail: cleanErrorText(error) };
   }
 }

@@ -2,7 +2,6 @@
 
 import type { ServiceLiveView } from '../../../../shared/services/service';
 import type { LiveViewHistoryEntry, LiveViewSessionInfo } from '../../../../shared/sharing/live-view-status';
-import { isUnavailableError } from '../../../state/bridge/error-text';
 import { createCoreResource } from '../../../state/live-resources/live-resource';
 import { createUiStore } from '../../../state/store/ui-store';
 
@@ -27,10 +26,9 @@ const NO_SESSIONS: readonly LiveViewSessionInfo[] = Object.freeze([]);
 export const useLiveViewStatus = () => liveViewResource.use(({ data }) => data);
 export const useLiveViewSessions = () => liveViewResource.use(({ data }) => data?.sessions ?? NO_SESSIONS);
 export const useLiveViewAvailability = () =>
-  liveViewResource.use(({ status, data, error }) => {
+  liveViewResource.use(({ status, data }) => {
     if (data) return data.available ? 'ready' : 'unavailable';
-    if (status !== 'error') return 'loading';
-    return isUnavailableError(error) ? 'unavailable' : 'error';
+    return status === 'error' ? 'error' : 'loading';
   });
 
 export const isControlSession = ({ state, mode }: LiveViewSessionInfo) => state === 'authorized' && mode === 'control';

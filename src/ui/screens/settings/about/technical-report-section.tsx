@@ -12,7 +12,7 @@ import { SettingsSection } from '../../../kit/settings-widgets/settings-section'
 import { reportFailure } from '../../../logic/actions/attempt';
 import { toast } from '../../../logic/toasts/toast-queue';
 import { getBridge } from '../../../state/bridge/bridge';
-import { cleanErrorText, isUnavailableError } from '../../../state/bridge/error-text';
+import { cleanErrorText } from '../../../state/bridge/error-text';
 import { diagnosticsResource } from '../../../state/live-resources/diagnostics-status';
 import { useTranslator } from '../../../texts/ui-translator';
 
@@ -26,8 +26,7 @@ export function TechnicalReportSection() {
     try {
       await getBridge().invoke('diagnostics:openLogs');
     } catch (error) {
-      if (isUnavailableError(error)) toast.error(t('diagnostics.report.unavailable'));
-      else reportFailure('diagnostics.report.logsFailed', error);
+      reportFailure('diagnostics.report.logsFailed', error);
     }
     setIsOpeningLogs(false);
   }
@@ -80,8 +79,7 @@ function ReportExportDialog({ onDone }: { onDone: () => void }) {
       onDone();
     } catch (error) {
       const detail = cleanErrorText(error);
-      if (isUnavailableError(error)) setProblem(t('diagnostics.report.unavailable'));
-      else setProblem(t('diagnostics.report.exportFailed') + (detail && ` (${detail})`));
+      setProblem(t('diagnostics.report.exportFailed') + (detail && ` (${detail})`));
     }
     setIsBusy(false);
   }

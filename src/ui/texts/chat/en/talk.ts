@@ -194,6 +194,11 @@ export const banner = {
     body: 'Messages can no longer be sent here. Recreate the group to continue with the same members.',
     action: 'Recreate group',
   },
+  lostKeys: {
+    title: 'The keys of this chat no longer work on this device',
+    body: 'What was written stays here to read. Start a new chat with {name} to go on.',
+    action: 'Start a new chat',
+  },
   serverProblem: {
     title: 'The server is having trouble with this conversation',
     body: 'Your messages wait on this device and send by themselves once the server recovers.',

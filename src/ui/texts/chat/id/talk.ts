@@ -194,6 +194,11 @@ export const banner = {
     body: 'Pesan tidak bisa lagi dikirim di sini. Buat ulang grupnya untuk melanjutkan dengan anggota yang sama.',
     action: 'Buat ulang grup',
   },
+  lostKeys: {
+    title: 'Kunci chat ini tidak berlaku lagi di perangkat ini',
+    body: 'Yang sudah ditulis tetap bisa dibaca di sini. Mulai chat baru dengan {name} untuk melanjutkan.',
+    action: 'Mulai chat baru',
+  },
   serverProblem: {
     title: 'Server sedang bermasalah dengan percakapan ini',
     body: 'Pesan Anda menunggu di perangkat ini dan terkirim sendiri setelah server pulih.',

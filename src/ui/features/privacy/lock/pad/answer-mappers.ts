@@ -31,11 +31,16 @@ function resultOf(answer: LockAttemptResult, errorText: (reason: LockRefusal) =>
   return reason === 'throttled' ? unlockResult.throttled(retryAt) : unlockResult.error(errorText(reason));
 }
 
+/** Whoever has locked again while the secret was being checked needs no text about it. */
+const isOvertaken = (answer: LockAttemptResult) => !answer.ok && answer.reason === 'canceled';
+
 export const appUnlockResultOf = (answer: LockAttemptResult, t: Translate) =>
-  resultOf(answer, () => t('lock.unlockError'));
+  isOvertaken(answer) ? unlockResult.canceled : resultOf(answer, () => t('lock.unlockError'));
 
 export const serviceUnlockResultOf = (answer: LockAttemptResult, t: Translate) =>
-  resultOf(answer, (reason) => t(SERVICE_TEXTS[reason] ?? 'lock.service.error'));
+  isOvertaken(answer)
+    ? unlockResult.canceled
+    : resultOf(answer, (reason) => t(SERVICE_TEXTS[reason] ?? 'lock.service.error'));
 
 /** For a change of the settings that was confirmed with the secret. */
 export const biometricSettingErrorText = (answer: LockAttemptResult, method: string, t: Translate) =>

@@ -174,6 +174,8 @@ export class PinPadMachine {
         return this.#config.onSuccess?.();
       case 'throttled':
         return this.#set({ value: '', phase: 'idle', retryAt });
+      case 'canceled':
+        return this.#set({ value: '', phase: 'idle' });
       case 'error':
         return this.#set({ value: '', phase: 'error', message });
       case 'wrong': {

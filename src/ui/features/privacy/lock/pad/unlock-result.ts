@@ -1,6 +1,6 @@
 // The outcome of one submitted secret, as the pad shows it.
 export type UnlockResult = {
-  readonly kind: 'ok' | 'wrong' | 'throttled' | 'error';
+  readonly kind: 'ok' | 'wrong' | 'throttled' | 'canceled' | 'error';
   /** Null: the pad chooses its own text. */
   readonly message: string | null;
   /** The end of a pause. */
@@ -9,6 +9,7 @@ export type UnlockResult = {
 
 export const unlockResult = Object.freeze({
   ok: Object.freeze<UnlockResult>({ kind: 'ok', message: null, retryAt: null }),
+  canceled: Object.freeze<UnlockResult>({ kind: 'canceled', message: null, retryAt: null }),
   wrong: (retryAt: string | null = null, message: string | null = null): UnlockResult => ({
     kind: 'wrong',
     message,

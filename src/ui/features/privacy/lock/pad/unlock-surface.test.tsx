@@ -4,6 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { LockStatus } from '../../../../../shared/privacy/lock-status';
 import { setLock } from '../../../../state/store/records';
+import { appUnlockResultOf } from './answer-mappers';
 import type { UnlockSurfaceProps } from './surface-options';
 import { type UnlockResult, unlockResult } from './unlock-result';
 import { UnlockSurface } from './unlock-surface';
@@ -109,4 +110,14 @@ test('a biometric prompt that was waved away does not come back by itself', asyn
   window.dispatchEvent(new Event('focus'));
   await pass(250);
   expect(run).toHaveBeenCalledOnce();
+});
+
+test('whoever locks again while the PIN is being checked reads of no error, and can type it anew', async () => {
+  const overtaken = { ok: false, reason: 'canceled', retryAt: null } as const;
+  const { sent, element } = pad(() => appUnlockResultOf(overtaken, (key) => key));
+  await show(element);
+  await press('204816');
+  expect(document.querySelector('[role=alert]')).toBe(null);
+  await press('204816');
+  expect(sent).toEqual(['204816', '204816']);
 });

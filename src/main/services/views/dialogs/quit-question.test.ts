@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { createTestManager } from '../../../../testing/fixtures/test-manager';
+import { testService } from '../../../../testing/fixtures/test-views';
+import { createMemoryHost } from '../../../../testing/memory-host/memory-host';
+
+const QUIT = 0;
+const STAY = 1;
+
+/** Two services are open; null leaves the box open. */
+async function setup() {
+  let press: number | null = STAY;
+  const host = createMemoryHost({ answerMessageBox: () => press });
+  const tested = createTestManager(host, { services: [testService('a'), testService('b')] });
+  const question = tested.manager.quitQuestion;
+  const isNeeded = question.isNeeded();
+  await tested.open('b');
+  await tested.open('a');
+  return {
+    ...tested,
+    isNeeded: () => [isNeeded, question.isNeeded()],
+    ask: question.ask,
+    details: () => host.drive.messageBoxes.map(({ detail }) => detail),
+    choose(button: number | null) {
+      press = button;
+    },
+  };
+}
+
+test('whoever quits is asked once, with the names of all pages that have unsaved work', async () => {
+  const { isNeeded, ask, details, choose, drive, timers } = await setup();
+  expect([isNeeded(), await ask('quit'), details()]).toEqual([[false, true], true, []]);
+  drive('a').answerCode(() => true);
+  drive('b').answerCode(() => new Promise(() => {}));
+  const answer = ask('quit');
+  await timers.advanceAsync(3_000);
+  expect([await answer, details()]).toEqual([false, ['Changes you made in Service b, Service a may not be saved.']]);
+  drive('b').answerCode(() => false);
+  choose(QUIT);
+  expect([await ask('quit'), details()[1]]).toEqual([true, 'Changes you made in Service a may not be saved.']);
+  expect([await ask('restart'), details().length]).toEqual([true, 2]);
+});
+
+test('a lock or a hidden window takes the question away, and a locked service is not named', async () => {
+  const { manager, window, ask, details, choose, drive, settle } = await setup();
+  drive('a').answerCode(() => true);
+  choose(null);
+  for (const hide of [() => manager.setLocked(true), () => window.hide()]) {
+    manager.setLocked(false);
+    const answer = ask('quit');
+    await settle();
+    hide();
+    expect(await answer).toBe(false);
+  }
+  manager.setLocked(true);
+  choose(QUIT);
+  expect([await ask('quit'), details()[2]]).toEqual([true, 'Changes you made may not be saved.']);
+});

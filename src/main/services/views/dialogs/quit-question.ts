@@ -1,0 +1,68 @@
+// Asks the person before the application ends while pages have unsaved work, and names those pages.
+
+import { createEndings } from '../../../../shared/base/endings';
+import { t } from '../../../base/texts/texts';
+import { withTimeLimit } from '../../../base/timing/time-limit';
+import { showGatedDialog } from '../../permissions/gated-dialog';
+import { isPainted } from '../life/page-load';
+import { serviceNameOf } from '../service-name';
+import type { ViewEntry } from '../service-view';
+import { wouldRatherStay } from '../sleep/unload-check';
+import { contentBlocked, liveWindow, type Stage, windowDrawn } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import { isWorkGivenUp, unsavedBox } from './unsaved-box';
+
+const ANSWER_LIMIT_MS = 3_000;
+
+export type QuitQuestionDeps = {
+  application: Pick<ViewsDeps, 'host' | 'registry' | 'getDefinition' | 'lang' | 'timers'>;
+  stage: Stage;
+};
+
+export function createQuitQuestion({ application, stage }: QuitQuestionDeps) {
+  const { host, lang, timers } = application;
+
+  /** Its popups go as well. A page that hangs may hold something, too. */
+  async function holdsWork({ page, popups }: ViewEntry): Promise<boolean> {
+    const pages = [page, ...[...popups].map((popup) => popup.page)];
+    const answers = Promise.all(pages.map((each) => wouldRatherStay(each).catch(() => false)));
+    return withTimeLimit(
+      timers,
+      ANSWER_LIMIT_MS,
+      answers.then((all) => all.includes(true)),
+      () => true,
+    );
+  }
+
+  return Object.freeze({
+    isNeeded: () => stage.views.size > 0,
+    /** After a restart that is needed, nothing could be kept anyway. */
+    async ask(kind: 'quit' | 'restart'): Promise<boolean> {
+      if (kind === 'restart') return true;
+      const views = [...stage.views.values()].filter(({ load }) => isPainted(load));
+      const answers = await Promise.all(views.map(holdsWork));
+      const holding = views.filter((_, index) => answers[index]);
+      if (holding.length === 0) return true;
+
+      const isBlocked = ({ id }: ViewEntry) => contentBlocked(stage, id);
+      const named = holding.filter((view) => !isBlocked(view));
+      const names = named.map(({ id }) => serviceNameOf(id, application)).join(', ');
+      const box = unsavedBox(lang(), 'quit');
+      const detail = names ? t(lang(), 'unsaved.quitDetail', { names }) : box.detail;
+      const parent = windowDrawn(stage.window) ? liveWindow(stage) : null;
+      // Its names tell what a lock hides, and in a hidden window nobody could answer it.
+      const gate = {
+        closed: () => named.some(isBlocked) || (parent !== null && !windowDrawn(parent)),
+        onChange: (listener: () => void) =>
+          createEndings([
+            stage.changed.on(listener),
+            ...(parent ? [parent.onHidden(listener), parent.onMinimized(listener)] : []),
+          ]).endAll,
+      };
+      const answer = await showGatedDialog(gate, '', (signal) =>
+        host.dialogs.messageBox({ ...box, detail, signal }, parent ?? undefined),
+      );
+      return isWorkGivenUp(answer);
+    },
+  });
+}
