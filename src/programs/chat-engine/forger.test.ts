@@ -3,10 +3,20 @@ import { expect, onTestFinished, test } from 'vitest';
 import { loginToSign } from '../../shared/chat/relay-protocol';
 import { signUpForChat } from '../../testing/chat/chat-account';
 import type { ChatDevice } from '../../testing/chat/chat-device';
-import { chatPerTest } from '../../testing/chat/chat-per-test';
+import { chatPerTest, soon } from '../../testing/chat/chat-per-test';
+import { copyFiles } from '../../testing/chat/copy-files';
 import type { TestChat } from '../../testing/chat/test-chat';
 import type { Charter } from './groups/contents';
-import { encrypt, foundGroup, joinGroup, makeCommit, makeKeyPackage, readKeyPackage } from './groups/mls';
+import {
+  encrypt,
+  foundGroup,
+  joinGroup,
+  makeCommit,
+  makeKeyPackage,
+  makeWayBack,
+  type OwnKeyPackage,
+  readKeyPackage,
+} from './groups/mls';
 import { certify, signList } from './identity/certificates';
 import type { Device } from './identity/own-device';
 import { newId, newKeyPair, sign } from './identity/signatures';
@@ -38,20 +48,22 @@ async function startForger(victim: ChatDevice) {
   await ask('login', { deviceId, signature: sign(self.keys, loginToSign(challenge)) });
   const victimId = (await victim.call('devices.read', {})).devices[0]!.device_id;
 
-  /** Founds a conversation with the victim, in which `speaker` says hello. */
-  async function invite(founder: Device, more: Partial<Charter> = {}, speaker = founder) {
-    const conversationId = newId();
+  /** A group with the victim. The relay does not know of it yet. */
+  async function found(conversationId: string, founder: Device, more: Partial<Charter>, others: OwnKeyPackage[] = []) {
     const { accountId: creatorId, identityKey: creatorKey } = founder.certificate;
     const charter = { kind: 'group', creatorId, creatorKey, guestId: null, isRecreated: false, createdAt: 0, ...more };
     const { packages } = await ask('claimKeyPackages', { conversationId, deviceIds: [victimId] });
+    const add = await Promise.all([...packages, ...others].map(async ({ data }) => await readKeyPackage(data)));
+    const group = await foundGroup(conversationId, founder, charter);
+    const keyPackages = add.map((read) => read!.keyPackage);
+    return (await makeCommit(group, keyPackages, [], { title: null, newAccountIds: [] }))!;
+  }
+
+  /** Founds a conversation with the victim, in which `speaker` says hello. */
+  async function invite(founder: Device, more: Partial<Charter> = {}, speaker = founder) {
+    const conversationId = newId();
     const puppet = speaker === founder ? [] : [await makeKeyPackage(speaker)];
-    const add = await Promise.all([...packages, ...puppet].map(async ({ data }) => await readKeyPackage(data)));
-    const { state, data, welcome } = (await makeCommit(
-      await foundGroup(conversationId, founder, charter),
-      add.map((read) => read!.keyPackage),
-      [],
-      { title: null, newAccountIds: [] },
-    ))!;
+    const { state, data, welcome } = await found(conversationId, founder, more, puppet);
     const content = { type: 'text', id: newId(), text: 'hello', replyTo: null, mentions: [] };
     const speaking = puppet[0] ? (await joinGroup(welcome!, puppet[0], speaker))!.state : state;
     const said = await encrypt(speaking, JSON.stringify({ count: 1, sentAt: 0, content }));
@@ -64,7 +76,13 @@ async function startForger(victim: ChatDevice) {
     await victim.catchUp();
     return conversationId;
   }
-  return { self, invite };
+
+  /** Shows whoever has lost the conversation the way into another group of `founder`. */
+  async function misguide(conversationId: string, founder: Device, more: Partial<Charter>, into = conversationId) {
+    const { state } = await found(into, founder, more);
+    await ask('keepWayBack', { conversationId, epoch: 1, wayBack: await makeWayBack(state) });
+  }
+  return { self, invite, misguide };
 }
 
 test('nobody can open a conversation, or speak, in the name of somebody else', async () => {
@@ -89,4 +107,29 @@ test('nobody can open a conversation, or speak, in the name of somebody else', a
     expect.soft(await ayu.texts(id)).toEqual([]);
     expect.soft(await ayu.warningsOf(id)).toContain('roster_mismatch');
   }
+});
+
+test('nobody leads a device with old files into a group in the name of somebody else', async () => {
+  const [ayu, budi] = await Promise.all([chat.enrol('Ayu'), chat.enrol('Budi')]);
+  const { self, invite, misguide } = await startForger(ayu);
+  await ayu.catchUp();
+  const restore = copyFiles(ayu);
+  const ways: Array<[string, Device, Partial<Charter>, state?: string, into?: string]> = [
+    ['with a friend as guide', deviceOf(budi.id), {}],
+    ['naming a friend as its creator', self, { creatorId: budi.id }],
+    ['in which only two others belong', self, { kind: 'direct', guestId: budi.id }],
+    ['that is another one', self, {}, undefined, newId()],
+    ['in the own name', self, {}, 'active'],
+  ];
+  const ids: string[] = [];
+  for (const [, founder, charter, , into] of ways) {
+    const id = await invite(self);
+    await misguide(id, founder, charter, into);
+    ids.push(id);
+  }
+  await restore();
+  await soon(() => ayu.stateOf(ids.at(-1)!)).toBe('active');
+  await ayu.catchUp();
+  for (const [index, [name, , , state]] of ways.entries())
+    expect.soft((await ayu.conversation(ids[index]!))?.state, name).toBe(state);
 });

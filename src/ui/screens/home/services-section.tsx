@@ -76,17 +76,18 @@ function ServiceCard({ service, showWorkspace }: { service: ServiceInstance; sho
           <PrivacyMarker privacy={privacy} className="absolute -top-1 -left-1 ring-2 ring-surface" />
         </span>
         <span className="min-w-0 flex-1">
-          <span className="flex items-center gap-1.5">
-            <span className="line-clamp-2 font-medium text-body leading-5 [overflow-wrap:anywhere]">{name}</span>
-            {/* In a row of its own it would make all cards beside this one taller. */}
-            {privacy.kind && (
-              <StatusBadge tone={privacy.profileError ? 'danger' : 'info'}>
-                {t(privacy.kind === 'vpn' ? 'topbar.vpnChip' : 'topbar.proxyChip')}
-              </StatusBadge>
-            )}
-          </span>
+          <span className="line-clamp-2 font-medium text-body leading-5 [overflow-wrap:anywhere]">{name}</span>
           <span className="flex items-center gap-1.5 text-caption text-muted">
             <span className={cn('truncate', hasFailed && 'text-danger')}>{text}</span>
+            {/* A badge would break the name above, or make all cards beside this one taller. */}
+            {privacy.kind && (
+              <>
+                <span aria-hidden>·</span>
+                <span className={cn('shrink-0', privacy.profileError && 'text-danger')}>
+                  {t(privacy.kind === 'vpn' ? 'topbar.vpnChip' : 'topbar.proxyChip')}
+                </span>
+              </>
+            )}
             {workspace && (
               <>
                 <span aria-hidden>·</span>

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Frame } from '../../../../host/api';
 import { createTestViews, testService } from '../../../../testing/fixtures/test-views';
 import { createMemoryHost } from '../../../../testing/memory-host/memory-host';
 import { resolvePopupTitle, resolveWindowTarget } from './popup-decisions';
@@ -90,6 +91,44 @@ test('what a page sends by a form arrives: in a new window, and in an empty one 
   await timers.advanceAsync(0);
   expect(await host.drive.page(tab.page!).navigate(COMPANY, { isPosted: true, initiator: null })).toBe(true);
   expect(openedOutside).toEqual([]);
+});
+
+test('a page that is away from its service opens no window here, neither an empty one nor a dialog', async () => {
+  const { site, click, openedOutside, timers } = await setup();
+  await site.navigate(COMPANY, { by: 'form' });
+  await timers.advanceAsync(1_000); // a click from before would not count there
+  click();
+  expect([site.openWindow('about:blank'), site.openWindow('https://tokens.example/', 'dialog')]).toEqual([null, null]);
+  expect(openedOutside).toEqual(['https://tokens.example/']);
+});
+
+test('a sign-in is led away neither by a frame of another site nor to a file', async () => {
+  const { host, site, click, timers } = await setup();
+  click();
+  const dialog = site.openWindow('https://chat.example/sign-in', 'dialog')!;
+  await timers.advanceAsync(0);
+  const inner = host.drive.page(dialog.page!);
+  const stranger = { url: COMPANY, origin: COMPANY } as Frame;
+  expect(await inner.navigate(COMPANY, { by: 'script', initiator: stranger })).toBe(false);
+  expect([inner.redirect(COMPANY), inner.redirect('file:///etc/passwd')]).toEqual([true, false]);
+});
+
+const WRAPPED = 'https://www.google.com/url?url=https://chat.example/x';
+test.each<[who: string, page: string, frame: Partial<Frame> | null, isLoaded: boolean]>([
+  ['the service', 'https://chat.example/', null, true],
+  ['another site', COMPANY, null, false],
+  ['a frame of another site', 'https://chat.example/', { url: COMPANY, origin: COMPANY }, false],
+  ['an empty frame of another site', 'https://chat.example/', { url: 'about:blank', origin: COMPANY }, false],
+])('a wrapped link to the service, which %s follows in a popup', async (_who, address, frame, isLoaded) => {
+  const { host, site, click, openedOutside, timers } = await setup();
+  click();
+  const popup = site.openWindow(address, 'dialog')!;
+  await timers.advanceAsync(0);
+  const inner = host.drive.page(popup.page!);
+  inner.input('mouseDown');
+  await inner.navigate(WRAPPED, frame ? { initiator: frame as Frame } : {});
+  await timers.advanceAsync(0);
+  expect([popup.page!.url, openedOutside]).toEqual(isLoaded ? ['https://chat.example/x', []] : [address, [WRAPPED]]);
 });
 
 test('the service tells whose popup is in front, until none is open', async () => {
