@@ -30,6 +30,13 @@ for (const [trouble, clicked] of TRIALS) {
   }, 120_000);
 }
 
+const LEAVES = { 'is reloaded': CLICKS.Reload, crashes: crash };
+for (const [name, leave] of Object.entries(LEAVES)) {
+  test(`a page that ${name} just when it gets the text has it once`, async () => {
+    assert.equal(await writeWhileLeaving(person, leave), 'satu\ndua');
+  }, 120_000);
+}
+
 test('what is typed for a service that has yet to load goes into no other one', async () => {
   const { app, answersAfterMs, click, writtenIn, hasKeyboard } = person;
   await until(() => hasKeyboard('chat'), 'the cursor in the chat', 60_000);
@@ -46,10 +53,3 @@ test('what is typed for a service that has yet to load goes into no other one', 
   await click(newsTile);
   await until(() => writtenIn('news') === 'rahasia\n', 'the text where it belongs');
 }, 60_000);
-
-const LEAVES = { 'is reloaded': CLICKS.Reload, crashes: crash };
-for (const [name, leave] of Object.entries(LEAVES)) {
-  test(`a page that ${name} just when it gets the text has it once`, async () => {
-    assert.equal(await writeWhileLeaving(person, leave), 'satu\ndua');
-  }, 120_000);
-}
