@@ -16,15 +16,20 @@ const succeeds = (work: Promise<unknown>) =>
     () => false,
   );
 
-function setup(isOwn = false) {
+function makeNoteFile() {
   const folder = mkdtempSync(join(tmpdir(), 'hv-servers-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
+  return join(folder, 'known-servers.json');
+}
+
+function setup(isOwn = false) {
+  const noteFile = makeNoteFile();
   let port = 0;
 
   /** Reaches the port as a new start of the application does. */
   async function isWelcome() {
     const reports: unknown[] = [];
-    const deps = { noteFile: join(folder, 'known-servers.json'), report: (error: unknown) => reports.push(error) };
+    const deps = { noteFile, report: (error: unknown) => reports.push(error) };
     const servers = createKnownServers(deps);
     const address = `http://${LOOPBACK}:${port}`;
     servers.keep(address, { isOwn });
@@ -87,7 +92,7 @@ test('a browser is sent straight to where the server has its pages, and to no st
   await once(server.listen(0, LOOPBACK), 'listening');
   onTestFinished(() => void server.close());
   const { port } = server.address() as AddressInfo;
-  const servers = createKnownServers({ noteFile: '/dev/null', report() {} });
+  const servers = createKnownServers({ noteFile: makeNoteFile(), report() {} });
   servers.keep(`http://${LOOPBACK}:${port}`);
   let next = `http://127.8.9.10:${port}`;
   const follow = (address: string) => servers.followAddress(address);
