@@ -15,12 +15,13 @@ test.skipIf(!['Xvfb', 'xdotool', 'xev'].every(hasProgram))(
     const { environment } = desktop;
     const xdotool = async (...words: Array<string | number>) =>
       (await promisify(execFile)('xdotool', words.map(String), { env: environment })).stdout.trim();
-    const seen: string[] = [];
+    let told = '';
     const window = desktop.start('xev', ['-event', 'keyboard', '-event', 'button']);
-    window.stdout?.on('data', (chunk) => {
-      const found = String(chunk).matchAll(/(ButtonPress)|KeyPress event[^]*?keysym 0x\w+, (\w+)/g);
-      for (const [, click, key] of found) seen.push(click ? 'click' : (key ?? ''));
-    });
+    window.stdout?.on('data', (chunk) => (told += chunk));
+    const seen = () =>
+      [...told.matchAll(/(ButtonPress)|KeyPress event.*\n.*\n.*keysym 0x\w+, (\w+)/g)].map(
+        ([, click, key]) => key ?? click,
+      );
     const id = Number(await until(() => xdotool('search', '--name', 'Event Tester').catch(() => ''), 'the window'));
     await xdotool('windowfocus', '--sync', id, 'mousemove', '--window', id, 50, 50);
     const hold = createKeyHold({
@@ -32,12 +33,12 @@ test.skipIf(!['Xvfb', 'xdotool', 'xev'].every(hasProgram))(
     await hold.watch(id);
     const { letGo } = hold.hold();
     await xdotool('key', 'a', 'key', 'b', 'click', 1, 'key', 'c');
-    expect(seen).toEqual([]);
+    expect(seen()).toEqual([]);
     letGo();
-    await until(() => seen.includes('click'), 'the click');
-    expect(seen).toEqual(['a', 'b', 'click']);
+    await until(() => seen().includes('ButtonPress'), 'the click');
+    expect(seen()).toEqual(['a', 'b', 'ButtonPress']);
     hold.clickTold(); // by then the focus is on its way
-    await until(() => seen.includes('c'), 'c');
-    expect(seen).toEqual(['a', 'b', 'click', 'c']);
+    await until(() => seen().includes('c'), 'the key after it');
+    expect(seen()).toEqual(['a', 'b', 'ButtonPress', 'c']);
   },
 );
