@@ -7,7 +7,7 @@ import { X11Input } from './x11-input';
 import { X11Keys } from './x11-keys';
 
 test.skipIf(!['Xvfb', 'xdotool', 'xev'].every(hasProgram))(
-  'on a real display clicks and keys come in their order, also when some of them had to wait',
+  'on a real display a click arrives at once and where it was made, also while keys wait',
   async () => {
     const desktop = await startPrivateDesktop();
     onTestFinished(() => desktop.stop());
@@ -19,26 +19,28 @@ test.skipIf(!['Xvfb', 'xdotool', 'xev'].every(hasProgram))(
     const window = desktop.start('xev', ['-event', 'keyboard', '-event', 'button']);
     window.stdout?.on('data', (chunk) => (told += chunk));
     const seen = () =>
-      [...told.matchAll(/(ButtonPress)|KeyPress event.*\n.*\n.*keysym 0x\w+, (\w+)/g)].map(
-        ([, click, key]) => key ?? click,
-      );
+      [
+        ...told.matchAll(/ButtonPress event.*\n.*, (\(\d+,\d+\)), root|KeyPress event.*\n.*\n.*keysym 0x\w+, (\w+)/g),
+      ].map(([, place, key]) => key ?? place);
     const id = Number(await until(() => xdotool('search', '--name', 'Event Tester').catch(() => ''), 'the window'));
-    await xdotool('windowfocus', '--sync', id, 'mousemove', '--window', id, 50, 50);
     const hold = createKeyHold({
       keys: new X11Keys({ environment }),
       input: new X11Input({ environment }),
       onHidingKey() {},
       report: console.error,
     });
+    await xdotool('windowfocus', '--sync', id, 'mousemove', '--window', id, 50, 50);
     await hold.watch(id);
+    await xdotool('key', 'Return');
+    await until(() => seen().length > 0, 'the command, after which keys wait');
     const { letGo } = hold.hold();
-    await xdotool('key', 'a', 'key', 'b', 'click', 1, 'key', 'c');
-    expect(seen()).toEqual([]);
+    await xdotool('key', 'a', 'click', 1, 'mousemove', '--window', id, 90, 90);
+    await until(() => seen().length > 1, 'the click');
+    expect(seen()).toEqual(['Return', '(50,50)']);
+    hold.keyTold({ key: 'Enter', hasControl: false });
+    hold.clickTold();
     letGo();
-    await until(() => seen().includes('ButtonPress'), 'the click');
-    expect(seen()).toEqual(['a', 'b', 'ButtonPress']);
-    hold.clickTold(); // by then the focus is on its way
-    await until(() => seen().includes('c'), 'the key after it');
-    expect(seen()).toEqual(['a', 'b', 'ButtonPress', 'c']);
+    await until(() => seen().length > 2, 'the key that waited');
+    expect(seen()).toEqual(['Return', '(50,50)', 'a']);
   },
 );
