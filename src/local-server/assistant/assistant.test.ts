@@ -202,10 +202,15 @@ test('when the server ends while a call waits, the assistant hears it at once, a
 });
 
 test('a client that hears of progress is told when the server or the desktop died in its call', async () => {
-  const onprogress = () => {};
   const begin = async () => {
+    let hasProgress = false;
+    const onprogress = () => {
+      hasProgress = true;
+    };
     const sending = assistant.use('send_message', SEND, { onprogress });
     const { command } = await desktop.link.next('command');
+    rig.server.clock.shift(10 * SECOND_MS);
+    await expect.poll(() => hasProgress, { timeout: 5_000 }).toBe(true);
     return { sending, command };
   };
   const inRestart = await begin();

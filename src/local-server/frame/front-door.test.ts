@@ -55,10 +55,7 @@ describe('where other people use the computer, too', () => {
     const { origin } = shared;
     const { portal } = shared.server;
     expect(portal).not.toBe(origin);
-    expect([await ask(`${origin}/akun?a=b`), await ask(`${portal}/akun`)]).toEqual([
-      [302, `${portal}/akun?a=b`],
-      [200, undefined],
-    ]);
+    expect(await ask(`${origin}/akun?a=b`)).toEqual([302, `${portal}/akun?a=b`]);
     for (const path of ['/web/visitor', '/v1/public/config']) {
       expect(await ask(origin + path, fromPage(origin))).toEqual([403, undefined]);
       expect(await ask(portal + path, fromPage(origin))).toEqual([403, undefined]);

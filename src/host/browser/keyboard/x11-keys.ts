@@ -78,6 +78,7 @@ export class X11Keys {
     const requests = keys.map(({ key, modifiers }) => {
       const grab = request(GRAB_KEY, 0, [window, 0, 0]);
       grab.writeUInt16LE(modifiers, 8);
+      // A click that waits would arrive where the mouse is by then.
       grab.set([key, pointerGoesOn, keyboardWaits], 10);
       return grab;
     });
