@@ -62,9 +62,10 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
   /** The whole keyboard stands still: a dialog will close, and what is typed now is meant for our window. */
   let untilFocused: { letGo: () => void; timer: NodeJS.Timeout } | null = null;
   let dropped = Promise.resolve();
+  let clickedAt = 0;
   let bars: DragRegions = { drag: [], noDrag: [] };
 
-  const isHiding = (key: GrabbedKey) => resolveKey(nameKey(key, symbols), hidingRules).isKept;
+  const isHiding = (key: KeyGrab) => resolveKey(nameKey(key, symbols), hidingRules).isKept;
 
   function grabInWindow() {
     const wanted = holds.size > 0 ? [ANY] : [...COMMANDS, ...hidingKeys];
@@ -187,6 +188,12 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
       if (mayHaveCommanded(key)) endAll('command');
     },
     clickTold: () => endAll('click'),
+    /** The last click has led to another page. A click overtakes keys that wait, and what was typed before must not follow it. */
+    dropEarlierKeys() {
+      if (!waiting || waiting.time >= clickedAt) return;
+      waiting = null;
+      keys.dropKeys(clickedAt, { isRestGrabbed: true }).catch(report);
+    },
     setHidingKeys(rules: readonly WireKeyRule[]) {
       hidingRules = rules;
       findHidingKeys();
@@ -213,7 +220,8 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
         if (isOurs) noteFocused();
         else void leave(time);
       });
-      await input.watchClicks(() => {
+      await input.watchClicks((time) => {
+        clickedAt = time;
         const earlier = [...holds].filter(({ reason }) => reason === 'click');
         const { letGo } = hold('click');
         end(earlier); // a double click is told once

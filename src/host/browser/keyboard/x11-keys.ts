@@ -4,7 +4,7 @@ import type { KeySymbols } from './key-names';
 
 /** Of the keys and modifiers of the display; 0 is any key, 0x8000 any modifiers. */
 export type KeyGrab = { key: number; modifiers: number };
-export type GrabbedKey = KeyGrab;
+export type GrabbedKey = KeyGrab & { time: number };
 
 const GRAB_KEYBOARD = 31;
 const UNGRAB_KEYBOARD = 32;
@@ -36,7 +36,10 @@ export class X11Keys {
   /** Of the keys grabbed by `grabKeys`. From each one on the whole keyboard waits for `replayKey` or `takeKey`. */
   async watchKeys(listener: (key: GrabbedKey) => void): Promise<void> {
     await this.#link.open();
-    this.#tell = (event) => listener({ key: event.readUInt8(1), modifiers: event.readUInt16LE(28) });
+    this.#tell = (event) => {
+      const [key, time, modifiers] = [event.readUInt8(1), event.readUInt32LE(4), event.readUInt16LE(28)];
+      listener({ key, time, modifiers });
+    };
     this.#link.on(KEY_RELEASE, (event) => this.#step?.(event));
     this.#link.on(KEY_PRESS, (event) => (this.#step ?? this.#tell)(event));
   }
@@ -136,9 +139,9 @@ export class X11Keys {
 
   /**
    * What the keyboard waits at, and all that was typed after it until `time`, arrives nowhere. What is younger goes to
-   * whoever has the focus.
+   * whoever has the focus, or is told as a grabbed key.
    */
-  async dropKeys(time: number): Promise<void> {
+  async dropKeys(time: number, { isRestGrabbed = false } = {}): Promise<void> {
     let next: Buffer | null = null;
     this.#step = (event) => {
       next = event;
@@ -151,8 +154,10 @@ export class X11Keys {
         await this.#allow(STEP);
         await this.#link.ask(request(GET_INPUT_FOCUS, 0, []));
       } while (next && !isYoung(next));
-      if (next) await this.#allow(REPLAY);
-      else await this.#giveBack();
+      this.#step = null;
+      if (!next) await this.#giveBack();
+      else if (isRestGrabbed) this.#tell(next);
+      else await this.#allow(REPLAY);
     } finally {
       this.#step = null;
     }
