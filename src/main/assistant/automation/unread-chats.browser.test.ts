@@ -38,8 +38,9 @@ describe.each([
     expect(await unread(1_000)).toMatchObject({ missing: 0, chats: { length: page.unreadChats() + 1 } });
 
     // A message leads its chat to the top while the list is gone through: from below, and from above.
+    let steps = 0;
     for (const key of ['chat-150', 'chat-20'] as const) {
-      let steps = 0;
+      steps = 0;
       const { chats, missing } = await unread(1_000, () => {
         if (++steps === 4) void page.deliver(key, 'Just now');
         return true;
@@ -47,6 +48,14 @@ describe.each([
       expect([missing, chats.length]).toEqual([0, page.unreadChats() + 1]);
       expect(chats.filter(({ chat }) => chat === page.chat(key).title)).toMatchObject([{ preview: 'Just now' }]);
     }
+    // Somebody who comes back to the page ends the second walk, but takes nothing from the first.
+    const untilSecondWalk = steps * 0.75;
+    steps = 0;
+    const cutShort = await unread(1_000, () => {
+      if (++steps === 4) void page.deliver('chat-20', 'Once more');
+      return steps < untilSecondWalk;
+    });
+    expect(cutShort).toMatchObject({ missing: 0, chats: { length: page.unreadChats() + 1 } });
     expect(page.missteps()).toEqual([]);
     expect(rig.logged.join()).not.toMatch(/Sari|Hendra|Budi|628/);
   });

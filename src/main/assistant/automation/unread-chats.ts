@@ -122,8 +122,9 @@ export async function findUnreadChats(page: UnreadListPage, { limit, mayScroll }
 
   try {
     for (let top = await scrollTo(0); top !== null; ) {
-      found = await walk(top);
-      if (!mayGoOn()) break;
+      const again = await walk(top);
+      if (!mayGoOn()) return again.chats.length < found.chats.length ? found : again; // it was cut short
+      found = again;
       const topNow = await scrollTo(0);
       if (topNow === null || beginAlike(top, topNow)) break;
       top = topNow; // A chat has jumped to the top meanwhile: it was met twice, or not at all.
