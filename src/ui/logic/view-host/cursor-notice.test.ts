@@ -56,6 +56,27 @@ test('what is held is told at once, a press only when it is over', async () => {
   expect([count(), told()]).toEqual([3, NOTHING]);
 });
 
+test('a tile that was dragged while somebody typed does not keep the keyboard, one reached by a key does', async () => {
+  const { happens, told } = setup();
+  const tile = document.body.appendChild(document.createElement('button'));
+  vi.spyOn(tile, 'matches').mockImplementation((selector: string) => selector === ':focus-visible');
+  const press = (key: string) => window.dispatchEvent(new KeyboardEvent('keydown', { key }));
+  const getFocus = async () => {
+    tile.blur();
+    tile.focus();
+    await vi.advanceTimersByTimeAsync(20);
+  };
+  await happens('pointerdown', 300);
+  press('a');
+  await happens('pointerup');
+  await getFocus(); // its place in the list has changed
+  expect(told()).toEqual(NOTHING);
+  press('Tab');
+  await getFocus();
+  expect(told()).toEqual({ ...NOTHING, hasCursor: true });
+  tile.remove();
+});
+
 test('a layer that fills the window hears keys wherever it was clicked, but for a dialog that is yet to come', async () => {
   const { happens, told } = setup();
   const endLayer = noteLayer();
