@@ -33,6 +33,17 @@ const page = ({ text = '', sent = '' }: Partial<Told>) => `<!doctype html><title
     keep();
   };
 </script>`;
+/** As many do, it draws a text of its own: what it is not told of before the input is gone with the next drawing. */
+const EDITOR = `<!doctype html><title>News</title><div id="field" contenteditable></div><script>
+  let text = '';
+  field.focus();
+  field.onbeforeinput = (event) => {
+    event.preventDefault();
+    text += event.data ?? event.dataTransfer.getData('text/plain');
+    field.textContent = text;
+  };
+  ${telling('{ text, hasKeyboard: document.hasFocus() }')}
+</script>`;
 const CHAT = 'custom-000000';
 const SLOW_MS = 4_500;
 const HANDS_MS = 1_000;
@@ -43,7 +54,8 @@ export async function startWritingPerson() {
   const site = await startTellingSite<Told>(({ url }, response) => {
     const name = url!.slice(1);
     loads.set(name, (loads.get(name) ?? 0) + 1);
-    setTimeout(() => response.end(page(site.told.get(name) ?? {})), answersAfterMs[name] ?? 0);
+    const answer = name === 'news' ? EDITOR : page(site.told.get(name) ?? {});
+    setTimeout(() => response.end(answer), answersAfterMs[name] ?? 0);
   });
   const core = await prepareCoreDebugger();
   const app = await startApplication({

@@ -92,6 +92,8 @@ export function ServiceDragArea({ metrics, children }: { metrics: SidebarMetrics
     // Else the page of a service takes what the pointer does above it, and the drag never ends.
     const { target, pointerId } = activatorEvent as PointerEvent;
     (target as Element).setPointerCapture(pointerId);
+    // Where it has ended before the next drawing, as on a busy computer, the kit tells of no end.
+    (target as Element).addEventListener('lostpointercapture', () => setDraggedId(null), { once: true });
   }
 
   function end({ active, over }: DragEndEvent) {
