@@ -57,7 +57,11 @@ function GoBack({ username, reload }: { username: string; reload: () => Promise<
   return (
     <>
       <RefusalNote refused={refused} />
-      <Button disabled={isBusy} onClick={() => run(() => ask('chat/username', { username }).then(reload))}>
+      <Button
+        className="self-start"
+        disabled={isBusy}
+        onClick={() => run(() => ask('chat/username', { username }).then(reload))}
+      >
         {texts.chat.goBack(username)}
       </Button>
     </>
