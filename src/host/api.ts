@@ -205,6 +205,8 @@ export type App = {
    * never waits for long. Where the desktop cannot do that, the keys come at once.
    */
   holdKeys(): HeldKeys;
+  /** The person's last click leads elsewhere. What was typed before it, and still waits, arrives nowhere. */
+  dropEarlierKeys(): void;
   /** A process that belongs to no page, such as "GPU". */
   onProcessGone: ListenInOrder<{ type: string; reason: GoneReason; exitCode: number }>;
   onPageProcessGone: ListenInOrder<{ page: Page; reason: GoneReason; exitCode: number }>;

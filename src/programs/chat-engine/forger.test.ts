@@ -11,6 +11,7 @@ import {
   encrypt,
   foundGroup,
   joinGroup,
+  leavesOf,
   makeCommit,
   makeKeyPackage,
   makeWayBack,
@@ -46,6 +47,8 @@ async function startForger(victim: ChatDevice) {
   const list = signList(self.identity, { accountId: account.id, version: 1, devices });
   await ask('register', { token: await tokenFor(true), isReset: false, list });
   await ask('login', { deviceId, signature: sign(self.keys, loginToSign(challenge)) });
+  const own = await makeKeyPackage(self);
+  await ask('addKeyPackages', { packages: [own.data] });
   const victimId = (await victim.call('devices.read', {})).devices[0]!.device_id;
 
   /** A group with the victim. The relay does not know of it yet. */
@@ -82,7 +85,21 @@ async function startForger(victim: ChatDevice) {
     const { state } = await found(into, founder, more);
     await ask('keepWayBack', { conversationId, epoch: 1, wayBack: await makeWayBack(state) });
   }
-  return { self, invite, misguide };
+
+  /** Puts somebody out of the victim's group, shows the others the way into what is left, and speaks there. */
+  async function putOut(conversationId: string, accountId: string) {
+    const { entries } = await ask('fetch', { keptId: 0 });
+    const welcome = entries.find((entry) => entry.kind === 'welcome' && entry.conversationId === conversationId)!;
+    const { state } = (await joinGroup(welcome.data!, own, self))!;
+    const leaves = leavesOf(state).filter((leaf) => leaf.accountId === accountId);
+    const left = (await makeCommit(state, [], leaves, { title: null, newAccountIds: [] }))!;
+    const [wayBack, said] = [await makeWayBack(left.state), await encrypt(left.state, '')];
+    const members = welcome.members!; // as if nobody had gone
+    const place = { conversationId, seenSeq: welcome.seq };
+    await ask('commit', { ...place, epoch: 1, postId: newId(), data: left.data, welcome: null, members, wayBack });
+    await ask('post', { ...place, epoch: 2, messages: [{ postId: newId(), data: said.data }], mustBeSeen: false });
+  }
+  return { self, invite, misguide, putOut };
 }
 
 test('nobody can open a conversation, or speak, in the name of somebody else', async () => {
@@ -132,4 +149,17 @@ test('nobody leads a device with old files into a group in the name of somebody 
   await ayu.catchUp();
   for (const [index, [name, , , state]] of ways.entries())
     expect.soft((await ayu.conversation(ids[index]!))?.state, name).toBe(state);
+});
+
+test('who has not founded a group puts nobody out of it, also when the others start anew', async () => {
+  const [ayu, budi] = await Promise.all([chat.enrol('Ayu'), chat.enrol('Budi')]);
+  const { self, putOut } = await startForger(ayu);
+  const id = await ayu.create('group', [budi, { id: self.certificate.accountId }]);
+  await putOut(id, budi.id);
+  for (let starts = 0; starts < 3; starts++) {
+    await ayu.catchUp();
+    expect(await ayu.conversation(id)).toMatchObject({ state: 'broken', problem: 'commit_invalid' });
+    await ayu.stop();
+    await ayu.start();
+  }
 });

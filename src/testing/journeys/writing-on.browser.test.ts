@@ -38,13 +38,15 @@ for (const [name, leave] of Object.entries(LEAVES)) {
 }
 
 test('what is typed for a service that has yet to load goes into no other one', async () => {
-  const { app, answersAfterMs, click, writtenIn, hasKeyboard } = person;
+  const { app, answersAfterMs, click, inOwnPage, writtenIn, hasKeyboard } = person;
   await until(() => hasKeyboard('chat'), 'the cursor in the chat', 60_000);
   const before = writtenIn('chat');
   answersAfterMs['news'] = 4_000;
   const newsTile = [AT.mailTile[0], 2 * AT.mailTile[1] - AT.chatTile[1]] as const;
   await click(newsTile);
   await app.xdotool('sleep', 0.3, 'type', '--delay', 30, 'rahasia\n');
+  const stands = () => inOwnPage<boolean>(`document.querySelector('[data-stand-in]')?.value === 'rahasia\\n'`);
+  await until(stands, 'the text in its place'); // on a busy computer the click would overtake it, and it would be lost
   await click(AT.chatTile);
   await until(() => hasKeyboard('chat'), 'the cursor in the chat');
   await app.xdotool('type', '--delay', 30, 'halo');

@@ -332,6 +332,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
     pages: () => [...pages.values()],
     focusedPage: () => focusedPage,
     holdKeys: () => ({ letGo() {} }),
+    dropEarlierKeys() {},
     onProcessGone: events.processGone.listen,
     onPageProcessGone: events.pageProcessGone.listen,
     processMetrics: () => [],

@@ -19,7 +19,7 @@ export type HoldRequest =
   | { type: 'key'; key: ToldKey }
   | { type: 'hidingKeys'; rules: readonly WireKeyRule[] }
   | { type: 'dialogs'; open: readonly XWindow[] }
-  | { type: 'click' };
+  | { type: 'click' | 'dropEarlierKeys' };
 /** A number: that hold is in force. */
 export type HoldNews = number | { hidingKey: PressedKey } | { error: unknown };
 export type KeyHoldProcess = ReturnType<typeof createKeyHoldProcess>;
@@ -87,6 +87,7 @@ export function createKeyHoldProcess({ file, environment, report }: KeyHoldProce
     setDragRegions: (regions: DragRegions) => send({ type: 'dragRegions', regions }),
     keyTold: (key: ToldKey) => send({ type: 'key', key }),
     clickTold: () => send({ type: 'click' }),
+    dropEarlierKeys: () => send({ type: 'dropEarlierKeys' }),
     /** The process ends, too, and the display lets everything go that it held. */
     stop: () => void (child?.connected && child.disconnect()),
   });

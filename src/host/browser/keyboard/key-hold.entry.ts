@@ -41,6 +41,8 @@ function hear(request: HoldRequest) {
       return keyHold.setDialogs(request.open);
     case 'click':
       return keyHold.clickTold();
+    case 'dropEarlierKeys':
+      return keyHold.dropEarlierKeys();
     default:
       return request satisfies never;
   }

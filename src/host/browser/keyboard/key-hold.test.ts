@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createKeyHold } from './key-hold';
 import type { KeySymbols } from './key-names';
-import type { GrabbedKey } from './x11-keys';
+import type { GrabbedKey, KeyGrab } from './x11-keys';
 
 const [A, B, ENTER, K, L, CONTROL_KEY] = [38, 56, 36, 45, 46, 37];
 const CONTROL = 4;
@@ -13,7 +13,8 @@ async function setup() {
   const released: number[] = [];
   let grabs: ReadonlyArray<{ key: number; modifiers: number }> = [];
   let press = (_: GrabbedKey) => {};
-  let click = () => {};
+  let tellClick = (_time: number) => {};
+  let now = 0;
   let moveFocus = (_hasFocus: boolean, _time: number) => {};
   const hidden: string[] = [];
   let isStill = false;
@@ -59,14 +60,15 @@ async function setup() {
       isFrozen = false;
       queueMicrotask(run);
     },
-    async dropKeys() {
-      typed.splice(0);
+    async dropKeys(time: number) {
+      while (typed[0] && typed[0].time <= time) typed.shift();
       isFrozen = false;
+      queueMicrotask(run);
     },
   };
   const input = {
-    async watchClicks(listener: () => void) {
-      click = listener;
+    async watchClicks(listener: typeof tellClick) {
+      tellClick = listener;
     },
     findPointer: async () => pointer,
     async holdInput() {
@@ -84,11 +86,12 @@ async function setup() {
     report: console.error,
   });
   await hold.watch(1);
-  const type = async (...keys: Array<number | GrabbedKey>) => {
-    typed.push(...keys.map((key) => (typeof key === 'number' ? { key, modifiers: 0 } : key)));
+  const type = async (...keys: Array<number | KeyGrab>) => {
+    typed.push(...keys.map((key) => ({ time: ++now, ...(typeof key === 'number' ? { key, modifiers: 0 } : key) })));
     run();
     await new Promise((done) => setTimeout(done));
   };
+  const click = () => tellClick(++now);
   const settle = () => new Promise((done) => setTimeout(done));
   function clickAt(place: typeof pointer) {
     pointer = place;
@@ -103,7 +106,7 @@ async function setup() {
     click,
     clickAt,
     hidden,
-    leave: () => moveFocus(false, 1),
+    leave: () => moveFocus(false, now),
     isStill: () => isStill,
   };
 }
@@ -134,6 +137,20 @@ test('after a click keys wait until a page has told of it, though that is busy f
   expect(arrived).toEqual([]);
   hold.clickTold();
   await vi.advanceTimersByTimeAsync(10);
+  expect(arrived).toEqual([B]);
+});
+
+test('a click elsewhere does not take along what was typed before it', async () => {
+  const { hold, type, arrived, settle, click } = await setup();
+  const { letGo } = hold.hold(); // a service is still to come
+  await type(A, ENTER);
+  hold.dropEarlierKeys(); // nobody has clicked
+  click();
+  await type(B);
+  hold.dropEarlierKeys();
+  hold.clickTold();
+  letGo();
+  await settle();
   expect(arrived).toEqual([B]);
 });
 

@@ -57,19 +57,18 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
   let symbols: KeySymbols = new Map();
   let hidingRules: readonly WireKeyRule[] = [];
   let hidingKeys: readonly KeyGrab[] = [];
-  /** The display stands still at this key: clicks that follow it wait, too. */
+  /** The display stands still at this key. */
   let waiting: GrabbedKey | null = null;
-  /** What had to wait comes in one go, and there may be a click among it. Until the end each key is stopped. */
-  let isCatchingUp = false;
   /** The whole keyboard stands still: a dialog will close, and what is typed now is meant for our window. */
   let untilFocused: { letGo: () => void; timer: NodeJS.Timeout } | null = null;
   let dropped = Promise.resolve();
+  let clickedAt = 0;
   let bars: DragRegions = { drag: [], noDrag: [] };
 
-  const isHiding = (key: GrabbedKey) => resolveKey(nameKey(key, symbols), hidingRules).isKept;
+  const isHiding = (key: KeyGrab) => resolveKey(nameKey(key, symbols), hidingRules).isKept;
 
   function grabInWindow() {
-    const wanted = holds.size > 0 || isCatchingUp ? [ANY] : [...COMMANDS, ...hidingKeys];
+    const wanted = holds.size > 0 ? [ANY] : [...COMMANDS, ...hidingKeys];
     if (window !== null) keys.grabKeys(window, wanted).catch(report);
   }
 
@@ -116,13 +115,6 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
     onHidingKey(nameKey(key, symbols));
   }
 
-  function hear(key: GrabbedKey) {
-    if (!isCatchingUp || window === null) return take(key);
-    waiting = key;
-    // By the answer we have also heard of a click that came before the key.
-    input.findPointer(window).then(() => waiting === key && take(key), report);
-  }
-
   function take(key: GrabbedKey) {
     const verdict = decideKey(key, { isHiding: isHiding(key), holds: [...holds].map(({ reason }) => reason) });
     waiting = verdict === 'wait' ? key : null;
@@ -132,13 +124,7 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
       return;
     }
     if (verdict === 'command') hold('command');
-    keys.replayKey().then(() => waiting === null && endCatchingUp(), report);
-  }
-
-  function endCatchingUp() {
-    if (!isCatchingUp) return;
-    isCatchingUp = false;
-    grabInWindow();
+    keys.replayKey().catch(report);
   }
 
   function hold(reason: HoldReason): HeldKeys {
@@ -155,7 +141,6 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
       holds.delete(one);
     }
     if (count === 0 || holds.size > 0) return;
-    isCatchingUp ||= waiting !== null;
     grabInWindow();
     if (waiting) take(waiting); // it may be a command, too
   }
@@ -166,7 +151,6 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
   function leave(time: number): Promise<void> {
     if (waiting) dropped = keys.dropKeys(time).catch(report);
     waiting = null;
-    endCatchingUp();
     return dropped;
   }
 
@@ -204,6 +188,12 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
       if (mayHaveCommanded(key)) endAll('command');
     },
     clickTold: () => endAll('click'),
+    /** The last click has led to another page. A click overtakes keys that wait, and what was typed before must not follow it. */
+    dropEarlierKeys() {
+      if (!waiting || waiting.time >= clickedAt) return;
+      waiting = null;
+      keys.dropKeys(clickedAt, { isRestGrabbed: true }).catch(report);
+    },
     setHidingKeys(rules: readonly WireKeyRule[]) {
       hidingRules = rules;
       findHidingKeys();
@@ -220,7 +210,7 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
     async watch(next: XWindow) {
       window = next;
       guardBars();
-      await keys.watchKeys(hear);
+      await keys.watchKeys(take);
       await keys.watchSymbols((found) => {
         symbols = found;
         findHidingKeys();
@@ -230,7 +220,8 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
         if (isOurs) noteFocused();
         else void leave(time);
       });
-      await input.watchClicks(() => {
+      await input.watchClicks((time) => {
+        clickedAt = time;
         const earlier = [...holds].filter(({ reason }) => reason === 'click');
         const { letGo } = hold('click');
         end(earlier); // a double click is told once

@@ -1,7 +1,7 @@
 // What a key of the display is for a page: both have to agree on which keys belong to the application.
 import { pageNameOf } from '../../desktop/accelerator';
 import type { PressedKey } from '../../in-page/key-rules';
-import type { GrabbedKey } from './x11-keys';
+import type { KeyGrab } from './x11-keys';
 
 /** By key: what it types alone and with Shift, and then the same in the keyboard's second layout. */
 export type KeySymbols = ReadonlyMap<number, readonly number[]>;
@@ -20,7 +20,7 @@ const CODES = new Map([
   ...places(52, 'ZXCVBNM', 'Comma', 'Period', 'Slash'),
 ]);
 
-export function nameKey({ key, modifiers }: GrabbedKey, symbols: KeySymbols): PressedKey {
+export function nameKey({ key, modifiers }: KeyGrab, symbols: KeySymbols): PressedKey {
   const has = (bit: number) => (modifiers & bit) !== 0;
   const [plain = 0, shifted = 0] = (symbols.get(key) ?? []).slice(has(SECOND_LAYOUT) ? 2 : 0);
   return {

@@ -26,10 +26,10 @@ export class X11Input {
   }
 
   /** Every press of a mouse button, in whatever window, as the display hears of it. Nothing waits for the listener. */
-  async watchClicks(listener: () => void): Promise<void> {
+  async watchClicks(listener: (time: number) => void): Promise<void> {
     const { root } = await this.#link.open();
     await this.#link.onInput(root, [XI_RAW_BUTTON_PRESS], (event) => {
-      if (event.readUInt32LE(16) < WHEEL_BUTTONS) listener();
+      if (event.readUInt32LE(16) < WHEEL_BUTTONS) listener(event.readUInt32LE(12));
     });
   }
 

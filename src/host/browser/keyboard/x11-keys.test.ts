@@ -1,44 +1,67 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
-import { expect, onTestFinished, test } from 'vitest';
+import { describe, expect, onTestFinished, test } from 'vitest';
 import { hasProgram, startPrivateDesktop, until } from '../../../testing/desk/private-desktop';
 import { createKeyHold } from './key-hold';
 import { X11Input } from './x11-input';
 import { X11Keys } from './x11-keys';
 
-test.skipIf(!['Xvfb', 'xdotool', 'xev'].every(hasProgram))(
-  'on a real display clicks and keys come in their order, also when some of them had to wait',
-  async () => {
-    const desktop = await startPrivateDesktop();
-    onTestFinished(() => desktop.stop());
-    await desktop.startScreen();
-    const { environment } = desktop;
-    const xdotool = async (...words: Array<string | number>) =>
-      (await promisify(execFile)('xdotool', words.map(String), { env: environment })).stdout.trim();
-    let told = '';
-    const window = desktop.start('xev', ['-event', 'keyboard', '-event', 'button']);
-    window.stdout?.on('data', (chunk) => (told += chunk));
-    const seen = () =>
-      [...told.matchAll(/(ButtonPress)|KeyPress event.*\n.*\n.*keysym 0x\w+, (\w+)/g)].map(
-        ([, click, key]) => key ?? click,
-      );
-    const id = Number(await until(() => xdotool('search', '--name', 'Event Tester').catch(() => ''), 'the window'));
-    await xdotool('windowfocus', '--sync', id, 'mousemove', '--window', id, 50, 50);
-    const hold = createKeyHold({
-      keys: new X11Keys({ environment }),
-      input: new X11Input({ environment }),
-      onHidingKey() {},
-      report: console.error,
-    });
-    await hold.watch(id);
-    const { letGo } = hold.hold();
-    await xdotool('key', 'a', 'key', 'b', 'click', 1, 'key', 'c');
-    expect(seen()).toEqual([]);
+/** A window that says what it gets, and keys that wait for what a command in it does. */
+async function setup() {
+  const desktop = await startPrivateDesktop();
+  onTestFinished(() => desktop.stop());
+  await desktop.startScreen();
+  const { environment } = desktop;
+  const xdotool = async (...words: Array<string | number>) =>
+    (await promisify(execFile)('xdotool', words.map(String), { env: environment })).stdout.trim();
+  let told = '';
+  const window = desktop.start('xev', ['-event', 'keyboard', '-event', 'button']);
+  window.stdout?.on('data', (chunk) => (told += chunk));
+  const seen = () =>
+    [...told.matchAll(/ButtonPress event.*\n.*, (\(\d+,\d+\)), root|KeyPress event.*\n.*\n.*keysym 0x\w+, (\w+)/g)].map(
+      ([, place, key]) => key ?? place,
+    );
+  const id = Number(await until(() => xdotool('search', '--name', 'Event Tester').catch(() => ''), 'the window'));
+  const keyHold = createKeyHold({
+    keys: new X11Keys({ environment }),
+    input: new X11Input({ environment }),
+    onHidingKey() {},
+    report: console.error,
+  });
+  await xdotool('windowfocus', '--sync', id, 'mousemove', '--window', id, 50, 50);
+  await keyHold.watch(id);
+  await xdotool('key', 'Return');
+  await until(() => seen().length > 0, 'the command, after which keys wait');
+  const { letGo } = keyHold.hold();
+  const letKeysGo = () => {
+    keyHold.keyTold({ key: 'Enter', hasControl: false });
+    keyHold.clickTold();
     letGo();
-    await until(() => seen().includes('ButtonPress'), 'the click');
-    expect(seen()).toEqual(['a', 'b', 'ButtonPress']);
-    hold.clickTold(); // by then the focus is on its way
-    await until(() => seen().includes('c'), 'the key after it');
-    expect(seen()).toEqual(['a', 'b', 'ButtonPress', 'c']);
-  },
-);
+  };
+  return { id, xdotool, seen, keyHold, letKeysGo };
+}
+
+describe.skipIf(!['Xvfb', 'xdotool', 'xev'].every(hasProgram))('on a real display', () => {
+  test('a click arrives at once and where it was made, also while keys wait', async () => {
+    const { id, xdotool, seen, letKeysGo } = await setup();
+    await xdotool('key', 'a', 'click', 1, 'mousemove', '--window', id, 90, 90);
+    await until(() => seen().length > 1, 'the click');
+    expect(seen()).toEqual(['Return', '(50,50)']);
+    letKeysGo();
+    await until(() => seen().length > 2, 'the key that waited');
+    expect(seen()).toEqual(['Return', '(50,50)', 'a']);
+  });
+
+  test('what was typed before a click that leads elsewhere arrives nowhere, and what follows it does', async () => {
+    const { xdotool, seen, keyHold, letKeysGo } = await setup();
+    await xdotool('type', 'ab');
+    await xdotool('click', 1, 'key', 'c', 'key', 'd');
+    await until(() => seen().length > 1, 'the click');
+    keyHold.dropEarlierKeys();
+    letKeysGo();
+    await until(() => seen().includes('d'), 'the last key');
+    expect(seen()).toEqual(['Return', '(50,50)', 'c', 'd']);
+    await xdotool('key', 'e');
+    await until(() => seen().includes('e'), 'a later one');
+  });
+});

@@ -4,7 +4,7 @@ import type { KeySymbols } from './key-names';
 
 /** Of the keys and modifiers of the display; 0 is any key, 0x8000 any modifiers. */
 export type KeyGrab = { key: number; modifiers: number };
-export type GrabbedKey = KeyGrab;
+export type GrabbedKey = KeyGrab & { time: number };
 
 const GRAB_KEYBOARD = 31;
 const UNGRAB_KEYBOARD = 32;
@@ -20,7 +20,7 @@ const FAKE_INPUT = 2;
 const [XI_FOCUS_IN, XI_FOCUS_OUT] = [9, 10];
 /** Only somebody has taken the keyboard for a while, as we do; or the focus went to a part of the window. */
 const [TAKEN, GIVEN_BACK, TO_A_PART] = [1, 2, 2];
-const [LET_CLICKS_GO, STEP, REPLAY] = [0, 4, 5];
+const [STEP, REPLAY] = [4, 5];
 const now = 0;
 
 export class X11Keys {
@@ -33,10 +33,13 @@ export class X11Keys {
     this.#link = new X11Link(deps);
   }
 
-  /** Of the keys grabbed by `grabKeys`. From each one on keyboard and mouse wait for `replayKey` or `takeKey`. */
+  /** Of the keys grabbed by `grabKeys`. From each one on the whole keyboard waits for `replayKey` or `takeKey`. */
   async watchKeys(listener: (key: GrabbedKey) => void): Promise<void> {
     await this.#link.open();
-    this.#tell = (event) => listener({ key: event.readUInt8(1), modifiers: event.readUInt16LE(28) });
+    this.#tell = (event) => {
+      const [key, time, modifiers] = [event.readUInt8(1), event.readUInt32LE(4), event.readUInt16LE(28)];
+      listener({ key, time, modifiers });
+    };
     this.#link.on(KEY_RELEASE, (event) => this.#step?.(event));
     this.#link.on(KEY_PRESS, (event) => (this.#step ?? this.#tell)(event));
   }
@@ -74,11 +77,12 @@ export class X11Keys {
 
   /** In the place of all that were grabbed before. */
   async grabKeys(window: XWindow, keys: readonly KeyGrab[]): Promise<void> {
-    const [anyKey, anyModifiers, waits] = [0, 0x8000, 0];
+    const [anyKey, anyModifiers, pointerGoesOn, keyboardWaits] = [0, 0x8000, 1, 0];
     const requests = keys.map(({ key, modifiers }) => {
       const grab = request(GRAB_KEY, 0, [window, 0, 0]);
       grab.writeUInt16LE(modifiers, 8);
-      grab.set([key, waits, waits], 10); // a click must not overtake the keys, or they would go where it leads
+      // A click that waits would arrive where the mouse is by then.
+      grab.set([key, pointerGoesOn, keyboardWaits], 10);
       return grab;
     });
     // In one go: no key may slip through between them.
@@ -87,17 +91,13 @@ export class X11Keys {
     );
   }
 
-  #allow(what: typeof LET_CLICKS_GO | typeof STEP | typeof REPLAY) {
+  #allow(what: typeof STEP | typeof REPLAY) {
     return this.#link.send(request(ALLOW_EVENTS, what, [now]));
   }
 
-  /**
-   * The key that the keyboard waits at goes its usual way, and what came after it follows. Of the next grabbed key among
-   * that, the listener has heard by the end.
-   */
+  /** The key that the keyboard waits at goes its usual way, and the next ones follow it. */
   async replayKey(): Promise<void> {
     await this.#allow(REPLAY);
-    await this.#link.ask(request(GET_INPUT_FOCUS, 0, []));
   }
 
   /** The key that the keyboard waits at arrives nowhere, however long the finger stays on it. The next ones go on. */
@@ -117,7 +117,6 @@ export class X11Keys {
       this.#allow(isPress && !isRepeat ? REPLAY : STEP).catch(() => {}); // a closed connection holds nothing
       upAt = null;
     };
-    await this.#allow(LET_CLICKS_GO);
     await this.#allow(STEP);
   }
 
@@ -140,9 +139,9 @@ export class X11Keys {
 
   /**
    * What the keyboard waits at, and all that was typed after it until `time`, arrives nowhere. What is younger goes to
-   * whoever has the focus.
+   * whoever has the focus, or is told as a grabbed key.
    */
-  async dropKeys(time: number): Promise<void> {
+  async dropKeys(time: number, { isRestGrabbed = false } = {}): Promise<void> {
     let next: Buffer | null = null;
     this.#step = (event) => {
       next = event;
@@ -155,8 +154,10 @@ export class X11Keys {
         await this.#allow(STEP);
         await this.#link.ask(request(GET_INPUT_FOCUS, 0, []));
       } while (next && !isYoung(next));
-      if (next) await this.#allow(REPLAY);
-      else await this.#giveBack();
+      this.#step = null;
+      if (!next) await this.#giveBack();
+      else if (isRestGrabbed) this.#tell(next);
+      else await this.#allow(REPLAY);
     } finally {
       this.#step = null;
     }

@@ -188,6 +188,11 @@ describe('the hub', () => {
     expect(desk.hub.status().connection).toBe('revoked');
     await desk.pass(1_000);
     expect(desk.hub.status().connection).toBe('connected');
+    desk.hub.revoke('account_deleted'); // which is not true
+    await desk.pass(4_000);
+    expect(desk.hub.status().connection).toBe('unpaired');
+    await desk.pass(MINUTE);
+    expect(desk.hub.status().connection).toBe('connected');
 
     desk.rig.server.accounts.remove(desk.rig.account().id);
     desk.hub.revoke('account_deleted');

@@ -103,7 +103,9 @@ export function createInbox({
       for (const { id, lastSeq } of reported) {
         const group = groups.get(id);
         if (!group || group.end) comebacks.strayIds.add(id);
-        else if (group.cursor < lastSeq) conditions.change(id, { isOldCopy: true });
+        // What lies behind a forbidden commit is not missed: a way back would lead to what that has made of the group.
+        else if (group.cursor < lastSeq && group.problem !== 'commit_invalid')
+          conditions.change(id, { isOldCopy: true });
       }
     });
     for (const { id, hasWayBack } of reported) {

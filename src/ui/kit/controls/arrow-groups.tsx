@@ -1,7 +1,7 @@
 // Groups of tabs and choices in which each press of an arrow key counts. The library moves the focus only a moment after
 // the press, so on a busy computer quick presses would all start at the same place.
 import { RadioGroup, Tabs, ToggleGroup } from 'radix-ui';
-import type { ComponentProps, FocusEvent, KeyboardEvent, PointerEvent } from 'react';
+import type { ComponentProps, FocusEvent, KeyboardEvent, MouseEvent } from 'react';
 
 type Way = 'vertical' | 'horizontal';
 const STEPS: Readonly<Record<string, [step: number, way: Way]>> = {
@@ -25,13 +25,14 @@ function moveAtOnce(event: KeyboardEvent<HTMLElement>): HTMLElement | undefined 
   return next;
 }
 
-const noteClick = ({ target }: PointerEvent<HTMLElement>) =>
-  (target as Element).closest('[role=tab]')?.setAttribute('data-clicked', '');
+/** A right click, which is prevented, gives no focus. */
+const noteClick = ({ target, defaultPrevented }: MouseEvent<HTMLElement>) =>
+  defaultPrevented || (target as Element).closest('[role=tab]')?.setAttribute('data-clicked', '');
 const forgetClick = ({ target }: FocusEvent<HTMLElement>) => target.removeAttribute('data-clicked');
 
 /** A clicked tab keeps the focus for the arrow keys, but no ring, which any other key would bring. */
 export const TabList = (props: ComponentProps<typeof Tabs.List>) => (
-  <Tabs.List {...props} onKeyDownCapture={moveAtOnce} onPointerDown={noteClick} onBlur={forgetClick} />
+  <Tabs.List {...props} onKeyDownCapture={moveAtOnce} onMouseDown={noteClick} onBlur={forgetClick} />
 );
 
 export const ToggleRoot = (props: ComponentProps<typeof ToggleGroup.Root>) => (

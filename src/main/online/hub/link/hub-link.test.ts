@@ -96,9 +96,10 @@ test.each<[string, (t: TestHubClient) => unknown, string | null, HubConnection]>
   t.settings.update({ ai: { forwardIncoming: true } });
   const heard: unknown[] = [];
   t.hub.onRevoked((news) => heard.push(news, t.hub.status().connection));
+  t.hub.onChange((status) => status.connection === connection && heard.push('status'));
   revoke(t);
   expect(await t.reaches(connection)).toMatchObject({ device: null, nextRetryAt: null });
-  expect(heard).toEqual([{ reason }, connection]);
+  expect(heard).toEqual([{ reason }, connection, 'status']);
   expect(t.registry.get(id)).toMatchObject({ ai: { read: false, send: false }, web: { read: true } });
   expect(t.settings.get().ai.forwardIncoming).toBe(false);
   expect(existsSync(join(t.userData, 'hub/credentials.bin'))).toBe(false);

@@ -314,13 +314,15 @@ export class HubLink {
       case 'replaced':
         log.warn('koneksi diambil alih aplikasi lain dengan token yang sama (4001); tidak menyambung ulang', { end });
         return this.#rest('replaced', { key: 'err.replaced' });
-      case 'revoked':
+      case 'revoked': {
         log.warn('perangkat dicabut', { end, reason: decision.reason });
         this.#forgetDevice();
+        // The account first asks whether its login still lives. An "unpaired" alone would have it pair at once.
+        const tellFirst = () => this.news.revoked.emit({ reason: decision.closeReason });
         // A deleted account is told of by the account itself: nobody has removed this computer.
-        if (decision.closeReason === ACCOUNT_DELETED_REASON) this.#rest('unpaired', null);
-        else this.#rest('revoked', { key: 'err.revoked' });
-        return this.news.revoked.emit({ reason: decision.closeReason });
+        if (decision.closeReason === ACCOUNT_DELETED_REASON) return this.#rest('unpaired', null, tellFirst);
+        return this.#rest('revoked', { key: 'err.revoked' }, tellFirst);
+      }
       case 'account_inactive':
         log.warn('hub menutup 4010: akun tidak aktif; tidak menyambung ulang otomatis', { end });
         this.#holds.add('account_inactive');
@@ -357,10 +359,11 @@ export class HubLink {
   }
 
   /** Stays in this state until something happens. */
-  #rest(state: LinkState, error: LinkError | null) {
+  #rest(state: LinkState, error: LinkError | null, tellFirst = () => {}) {
     this.#clearRetry();
     this.#state = state;
     this.#error = error;
+    tellFirst();
     this.news.changed.emit();
   }
 

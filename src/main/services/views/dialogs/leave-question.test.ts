@@ -81,3 +81,15 @@ test('a change that needs a new page waits for the next one when the person stay
     expect(loads).toBe(loadsAfterwards);
   }
 });
+
+test('a service that falls asleep while its page is asked is not woken for a change', async () => {
+  const { manager, drive, runtime, timers } = await setup();
+  drive('a').answerCode(() => {
+    drive('a').answerCode(() => false);
+    return new Promise(() => {}); // it was busy
+  });
+  manager.reloadForChange('a');
+  await manager.sleep.hibernate('a');
+  await timers.advanceAsync(3_000);
+  expect(runtime.get('a')?.status).toBe('hibernated');
+});

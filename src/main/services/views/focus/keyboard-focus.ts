@@ -37,6 +37,8 @@ export function createKeyboardFocus({ application, stage, standIns }: KeyboardFo
   /** It has the focus though it was not given to it: by a click that has yet to be told, or by a script. */
   let visited: Page | null = null;
   let latestTurn = 0;
+  /** Who got the keyboard last, and which service was in front. */
+  let given: { owner: Page | null; inFront: string | null } = { owner: null, inFront: null };
 
   /** The pages on screen beside the window's own, the top one first. */
   function pagesOnScreen(): KeyboardFacts<Page>['pages'] {
@@ -103,6 +105,8 @@ export function createKeyboardFocus({ application, stage, standIns }: KeyboardFo
     if (cursor.isAtWork && ownPage?.isFocused && owner !== ownPage) return; // it may be about to open something
     keepPainting(owner);
     const inFront = stage.comingId ?? stage.activeId;
+    if (owner !== given.owner || inFront !== given.inFront) host.app.dropEarlierKeys();
+    given = { owner, inFront };
     if (owner === ownPage && inFront !== null) standIns.begin(inFront);
     if (!waiting && (!owner.isFocused || standIns.isNeeded(owner))) holdKeys();
     owner.focus(); // also if it has the focus already: the host goes by this when it has to give it back

@@ -62,8 +62,12 @@ export function createUpkeep(deps: UpkeepDeps) {
   return Object.freeze({
     reload: reloadService,
     /** So that a change counts. Whoever keeps a page with unsaved work has it from the next one on. */
-    reloadForChange: (id: string) =>
-      void deps.leaveQuestion.mayLeave(id).then((isWanted) => isWanted && reloadService(id)),
+    reloadForChange(id: string) {
+      const view = livingView(stage, id);
+      void deps.leaveQuestion.mayLeave(id).then((isWanted) => {
+        if (isWanted && livingView(stage, id) === view) reloadService(id); // one that fell asleep meanwhile would wake
+      });
+    },
     goBack(id: string) {
       const view = livingView(stage, id);
       if (!view?.page.canGoBack) return;

@@ -5,7 +5,7 @@ import { TEAM_PANEL_PARTITION } from '../../../../shared/sharing/team-contract';
 import type { Logger } from '../../../base/logging/log';
 import type { Timers } from '../../../base/timing/timers';
 import { followLoadState, type PanelLoadState } from './load-state';
-import { developmentPanelNavigation, OPENABLE, teamPanelNavigation } from './panel-navigation';
+import { OPENABLE, teamPanelNavigation } from './panel-navigation';
 import { clearPanelPartition, configurePanelPartition } from './panel-partition';
 
 export type TeamPanelHandle = {
@@ -32,8 +32,7 @@ const PAGE: PageSettings = { partition: TEAM_PANEL_PARTITION, background: 'trans
 
 export function createTeamPanelHost({ host, dashboardOrigin, equipPage, timers, log }: TeamPanelHostDeps) {
   const { app, shell } = host;
-  const judge = app.isPackaged ? teamPanelNavigation : developmentPanelNavigation;
-  const verdictOn = (address: string) => judge(address, dashboardOrigin);
+  const verdictOn = (address: string) => teamPanelNavigation(address, dashboardOrigin);
   const isAllowed = (address: string) => verdictOn(address) === 'allow';
   const pages = new Set<Page>();
   const ignoreError = () => {};

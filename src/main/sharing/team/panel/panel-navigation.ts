@@ -7,20 +7,12 @@ export type PanelNavigation = 'allow' | 'external' | 'deny';
 export const OPENABLE = /^(https?|mailto):/i;
 const LOOPBACK = /^http:\/\/(127\.0\.0\.1|localhost)(:\d+)?$/;
 
-/** Only https: what the dashboard shows must not cross a network in the clear. */
+/** What the dashboard shows must not cross a network in the clear. A release's own server is on this computer. */
 export function teamPanelNavigation(address: string, dashboardOrigin: string): PanelNavigation {
-  return decide(address, dashboardOrigin, ({ protocol }) => protocol === 'https:');
-}
-
-/** In development the dashboard may be a server on this computer. */
-export function developmentPanelNavigation(address: string, dashboardOrigin: string): PanelNavigation {
-  return decide(address, dashboardOrigin, ({ protocol, origin }) => protocol === 'https:' || LOOPBACK.test(origin));
-}
-
-function decide(address: string, dashboardOrigin: string, isSafe: (dashboard: URL) => boolean): PanelNavigation {
   const [url, dashboard] = [URL.parse(address), URL.parse(dashboardOrigin)];
   if (!url || !dashboard || !OPENABLE.test(url.protocol)) return 'deny';
-  return isOnServer(url, dashboard.origin) && isSafe(dashboard) ? 'allow' : 'external';
+  const isSafe = dashboard.protocol === 'https:' || LOOPBACK.test(dashboard.origin);
+  return isSafe && isOnServer(url, dashboard.origin) ? 'allow' : 'external';
 }
 
 export function onDashboard(address: string, dashboardOrigin: string): URL | null {

@@ -13,7 +13,7 @@ import { createMemoryHost } from '../../../../testing/memory-host/memory-host';
 import { nullLogger as log } from '../../../base/logging/logger';
 import { createTeamPanelController } from './panel-controller';
 import { createTeamPanelHost } from './panel-host';
-import { developmentPanelNavigation, teamPanelNavigation } from './panel-navigation';
+import { teamPanelNavigation } from './panel-navigation';
 import { createPanelSession } from './panel-session';
 
 const ORIGIN = 'https://app.halvana.example';
@@ -34,14 +34,12 @@ test.each([
   expect(teamPanelNavigation(address, ORIGIN)).toBe(verdict);
 });
 
-test('plain http is shown only in development, and only from this computer', () => {
-  const verdicts = ['http://127.0.0.1:48620', 'http://halvana.example'].map((origin) =>
-    [teamPanelNavigation, developmentPanelNavigation].map((judge) => judge(`${origin}/`, origin)),
-  );
-  expect(verdicts).toEqual([
-    ['external', 'allow'],
-    ['external', 'external'],
-  ]);
+test.each([
+  ['http://127.0.0.1:48620', 'http://127.8.9.10:48620', 'allow'],
+  ['http://127.0.0.1:48620', 'http://127.8.9.10:48621', 'external'],
+  ['http://halvana.example', 'http://halvana.example', 'external'],
+])('plain http is shown only from this computer: at %s, %s', (dashboard, origin, verdict) => {
+  expect(teamPanelNavigation(`${origin}/`, dashboard)).toBe(verdict);
 });
 
 test('asks for a page only by what names one', () => {

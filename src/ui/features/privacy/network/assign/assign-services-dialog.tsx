@@ -28,7 +28,7 @@ function Choices({ profile: { id, name, type }, onClose }: { profile: NetworkPro
   const [running, run] = useRunning<'save'>();
 
   async function save() {
-    if ((await apply(id)) > 0) return;
+    if (!(await apply(id))) return;
     toast.success(tp('network.assign.saved', checked.size, { name }));
     onClose();
   }

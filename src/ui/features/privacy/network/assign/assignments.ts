@@ -10,14 +10,12 @@ const explicitAssignees = (profileId: string | null): ReadonlySet<string> =>
       .services.flatMap(({ id, networkProfileId: own }) => (own !== null && own === profileId ? [id] : [])),
   );
 
-/** Answers how many changes failed; each has shown a toast. */
+/** Answers whether all is as wanted. A failure has shown a toast; the person may also have kept a page as it was. */
 async function applyAssignments(profileId: string, before: ReadonlySet<string>, after: ReadonlySet<string>) {
-  let failures = 0;
-  for (const id of new Set([...after, ...before])) {
-    if (before.has(id) === after.has(id)) continue;
-    if (!(await updateService(id, { networkProfileId: after.has(id) ? profileId : null }))) failures++;
-  }
-  return failures;
+  const changed = [...new Set([...after, ...before])].filter((id) => before.has(id) !== after.has(id));
+  for (const id of changed) await updateService(id, { networkProfileId: after.has(id) ? profileId : null });
+  const now = explicitAssignees(profileId);
+  return changed.every((id) => now.has(id) === after.has(id));
 }
 
 /** `profileId` is null for a profile that is still being made. */
