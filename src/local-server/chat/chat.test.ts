@@ -79,11 +79,15 @@ test('a profile gets its id with the first token, claims one username, and is fo
   ]);
 });
 
-test('a username that was given up stays its owner’s for 30 days', async () => {
+test('a username that was given up stays its owner’s for 30 days, who can go back to it', async () => {
   const [ayu, budi] = [await signUpForChat(rig, 'Ayu'), await signUpForChat(rig, 'Budi')];
   const { profiles } = rig.server.chat;
   profiles.setUsername(ayu.accountId, 'ayu', { mayRename: false });
   profiles.setUsername(ayu.accountId, 'ayu_l', { mayRename: true });
+  const rename = (username: string) => profiles.setUsername(ayu.accountId, username, { mayRename: true });
+  expect(() => rename('ayu_x')).toThrow('changed lately');
+  rename('ayu');
+  rename('ayu_l');
   const claim = () => profiles.setUsername(budi.accountId, 'ayu', { mayRename: false });
   rig.server.clock.shift(30 * DAY_MS - SECOND_MS);
   expect(claim).toThrow('not available');

@@ -13,7 +13,7 @@ export type Profile = {
   displayName: string | null;
   isDiscoverable: number;
   renamedAt: number | null;
-  /** Given up with the last change. It stays theirs until they may change it again. */
+  /** Given up with the last change. Until they may change it again, it stays theirs, and they can go back to it. */
   formerUsername: string | null;
 };
 export type Profiles = ReturnType<typeof createProfiles>;
@@ -73,9 +73,9 @@ export function createProfiles({ database, clock }: Frame) {
   }
 
   /** Whoever took it at once could pass as the friend that others know by it. */
-  function isKeptForFormerOwner(username: string) {
-    const sql = 'SELECT 1 FROM chat_profiles WHERE formerUsername = ? AND renamedAt > ?';
-    return database.get(sql, username, clock.now() - RENAME_PAUSE_MS) !== null;
+  function isKeptForSomebodyElse(username: string, accountId: string) {
+    const sql = 'SELECT 1 FROM chat_profiles WHERE formerUsername = ? AND renamedAt > ? AND accountId <> ?';
+    return database.get(sql, username, clock.now() - RENAME_PAUSE_MS, accountId) !== null;
   }
 
   return Object.freeze({
@@ -108,8 +108,9 @@ export function createProfiles({ database, clock }: Frame) {
       if (profile.username && !mayRename)
         throw new Refusal(403, 'username_rename_web_only', 'Change it on the Security page.');
       const until = renameAvailableAt(profile);
-      if (until) throw new Refusal(409, 'username_change_too_soon', 'It was changed lately.', { details: { until } });
-      if (isReserved(username) || findBy('username', username) || isKeptForFormerOwner(username))
+      if (until && username !== profile.formerUsername)
+        throw new Refusal(409, 'username_change_too_soon', 'It was changed lately.', { details: { until } });
+      if (isReserved(username) || findBy('username', username) || isKeptForSomebodyElse(username, accountId))
         throw new Refusal(409, 'username_unavailable', 'This username is not available.');
       const renamedAt = profile.username ? clock.now() : null;
       change(accountId, { username, renamedAt, formerUsername: profile.username });

@@ -29,6 +29,7 @@ export function serveChatSecurity(routes: Routes, { sessions, chat: { profiles, 
     return call.json<ChatSecurity>({
       username: profile.username,
       renameAvailableAt: profiles.renameAvailableAt(profile),
+      formerUsername: profile.formerUsername,
       reset: resets.read(profile.accountId),
       resetWaitHours: Math.ceil(resets.waitMs / HOUR_MS),
     });

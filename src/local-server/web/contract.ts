@@ -76,6 +76,8 @@ export type CommandAnswer<Result> = { ok: true; result: Result } | { ok: false; 
 export type ChatSecurity = {
   username: string | null;
   renameAvailableAt: string | null;
+  /** Until then they can go back to this one. */
+  formerUsername: string | null;
   reset: ResetView;
   resetWaitHours: number;
 } | null;

@@ -365,6 +365,8 @@ test('a chat user changes the username, and after the wait gets the code for a r
   await check('chat-security');
   await press('Save @username');
   await sees('You are @sari_w');
+  await press('Go back to @sari');
+  await sees('You are @sari.');
   await press('Ask for a reset');
   await sees('The reset is waiting');
 

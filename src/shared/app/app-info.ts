@@ -12,8 +12,6 @@ export type AppInfo = {
   readonly chrome: string;
   readonly isPackaged: boolean;
   readonly locale: string;
-  /** As the account's list of computers has it; empty when it has none. */
-  readonly computerName?: string;
   /** Shown to somebody who has forgotten the PIN. */
   readonly lockFilePath?: string;
   /** Where the account's portal and the web dashboard are, such as "app.example.org". */

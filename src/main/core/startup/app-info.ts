@@ -2,7 +2,6 @@
 
 import type { Host } from '../../../host/api';
 import type { AppInfo } from '../../../shared/app/app-info';
-import { computerName } from '../../online/account/api/client-info';
 import { lockFilePath } from '../../privacy/lock/lock-file';
 import type { Servers } from './servers';
 
@@ -20,7 +19,6 @@ export const describeApplication = (
   chrome: app.browserVersion,
   isPackaged: app.isPackaged,
   locale: app.locale,
-  computerName: computerName(),
   lockFilePath: lockFilePath(userData),
   portalHost: new URL(servers.app).host,
   hasOwnServer: servers.isOwn,

@@ -85,14 +85,18 @@ export function createSharedChannels(
     log,
   });
 
-  /** The page in the panel could only say that its team or its channel is closed. */
+  /**
+   * The page in the panel could only say that its team or its channel is closed. An inbox that is shown stays when it
+   * loses its channel: it may hold a text that was not sent, and says so.
+   */
   function closeLostPage() {
     const target = panel.lastTarget();
     if (!target) return;
     const { teamId, deviceId, account: service } = target;
     const team = memberTeams.team(teamId);
+    const isInbox = panel.state()?.view === 'inbox';
     const hasLostChannel =
-      team?.stream === 'live' && deviceId && service && !memberTeams.item(teamId, deviceId, service);
+      !isInbox && team?.stream === 'live' && deviceId && service && !memberTeams.item(teamId, deviceId, service);
     if (hasLostChannel) log.info('channel panel tim tidak lagi diizinkan; panel ditutup');
     if (hasLostChannel || !team || team.blocked) panel.closeTeam(teamId);
   }

@@ -10,7 +10,7 @@ import { RefusalNote } from '../parts/refusal-note';
 import { texts } from '../texts/texts';
 import { useAction } from '../use-action';
 import { command, type Target } from './command';
-import { Composer, type Sent } from './composer';
+import { Composer, type ComposerProps, type Sent } from './composer';
 import { PANE_HEAD } from './list-row';
 
 type Message = {
@@ -29,15 +29,14 @@ export type ConversationProps = {
   people: Readonly<Record<string, string>>;
   /** The account at this page. */
   ownId: string;
-  canSend: boolean;
-};
+} & Pick<ComposerProps, 'canSend' | 'unsent'>;
 
 /** What this page has read of each chat, and what the chat's row said then. */
 const known = new Map<string, { messages: Message[]; newest: string | undefined }>();
 
 const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
 
-export function Conversation({ target, chat, row, people, ownId, canSend }: ConversationProps) {
+export function Conversation({ target, chat, row, people, ownId, canSend, unsent }: ConversationProps) {
   const key = JSON.stringify([target, chat]);
   const newest = row && `${row.time} ${row.preview}`;
   const [messages, setMessages] = useState(() => {
@@ -114,7 +113,7 @@ export function Conversation({ target, chat, row, people, ownId, canSend }: Conv
           ))}
         </ol>
       </div>
-      <Composer send={send} canSend={canSend} />
+      <Composer send={send} canSend={canSend} unsent={unsent} />
     </section>
   );
 }

@@ -1,6 +1,7 @@
 // The dashboard: one computer, its services, one service's chats, one conversation.
 import { MessagesSquare, MonitorOff, ToggleLeft, Users } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
+import { Callout } from '../../../../ui/kit/controls/callout';
 import { cn } from '../../../../ui/kit/controls/class-names';
 import { FIELD_CLASS } from '../../../../ui/kit/controls/text-input';
 import { EmptyState } from '../../../../ui/kit/settings-widgets/empty-state';
@@ -35,14 +36,33 @@ export function Dashboard({ visitor }: { visitor: Visitor }) {
     team: teamId,
   });
   const words = texts.dashboard;
+  const unsent = useRef('');
+  /** Was being written when its channel was no longer shared. */
+  const [orphan, setOrphan] = useState('');
+  const leftOver = teamId && choice.chat ? unsent.current : orphan;
 
   const paired = computers?.flatMap(({ deviceId, ...rest }) => (deviceId ? { ...rest, deviceId } : [])) ?? [];
   const computer =
     paired.find(({ deviceId }) => deviceId === choice.deviceId) ?? paired.find(({ isOnline }) => isOnline) ?? paired[0];
-  if (teamId && lost && lost.code !== 'unreachable') return <RefusalNote refused={lost} />;
+  if (teamId && lost && lost.code !== 'unreachable') {
+    return (
+      <>
+        <LeftOver text={leftOver} />
+        <RefusalNote refused={lost} />
+      </>
+    );
+  }
   if (!computer && isLost) return <ServerLost />;
   if (!computer) {
-    return computers && (teamId ? <EmptyState icon={<Users />} title={texts.team.noChannels} /> : <NoOwnComputer />);
+    if (!teamId) return computers && <NoOwnComputer />;
+    return (
+      computers && (
+        <>
+          <LeftOver text={leftOver} />
+          <EmptyState icon={<Users />} title={texts.team.noChannels} />
+        </>
+      )
+    );
   }
 
   const { deviceId, inventory } = computer;
@@ -50,7 +70,10 @@ export function Dashboard({ visitor }: { visitor: Visitor }) {
   // Without a choice, or when the chosen one is gone: the first that has chats.
   const isChosen = deviceId === choice.deviceId && services.some(({ account }) => account === choice.account);
   const readable = services.find(({ capabilities }) => capabilities.includes('conversation.read')) ?? services[0];
-  if (!isChosen && readable) choose({ deviceId, account: readable.account });
+  if (!isChosen && readable) {
+    if (teamId && choice.chat) setOrphan(unsent.current);
+    choose({ deviceId, account: readable.account });
+  }
   const service = services.find(({ account }) => account === choice.account);
   const isOpen = Boolean(inventory?.web_control);
   const target = { deviceId, account: choice.account };
@@ -59,6 +82,7 @@ export function Dashboard({ visitor }: { visitor: Visitor }) {
     <>
       <title>{`${team?.name ?? texts.nav.dashboard} · Halvana`}</title>
       {isLost && <ServerLost />}
+      <LeftOver text={orphan} />
       <div className="flex flex-wrap items-center gap-3">
         <h1 className={cn('font-semibold text-title', paired.length > 1 && 'sr-only')}>{computer.name}</h1>
         {paired.length > 1 && (
@@ -122,6 +146,7 @@ export function Dashboard({ visitor }: { visitor: Visitor }) {
             chat={choice.chat}
             people={people}
             ownId={visitor.account.id}
+            unsent={unsent}
             canSend={!team || !inventory || service?.capabilities.includes('message.send') === true}
             row={inbox?.chats.find(({ chat }) => chat === choice.chat)}
           />
@@ -134,6 +159,13 @@ export function Dashboard({ visitor }: { visitor: Visitor }) {
     </>
   );
 }
+
+const LeftOver = ({ text }: { text: string }) =>
+  text && (
+    <Callout live tone="warning" title={texts.team.notSentGone}>
+      <p className="wrap-anywhere select-text whitespace-pre-wrap">{text}</p>
+    </Callout>
+  );
 
 /** Who has none may have come for a team's. */
 function NoOwnComputer() {

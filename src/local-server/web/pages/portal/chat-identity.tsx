@@ -23,7 +23,10 @@ export function ChatIdentity() {
     <>
       <Section title={words.username} body={words.usernameBody}>
         {chat.username && chat.renameAvailableAt ? (
-          <Callout live tone="info" title={words.usernameFixed(chat.username, formatTime(chat.renameAvailableAt))} />
+          <>
+            <Callout live tone="info" title={words.usernameFixed(chat.username, formatTime(chat.renameAvailableAt))} />
+            {chat.formerUsername && <GoBack username={chat.formerUsername} reload={reload} />}
+          </>
         ) : (
           <Form
             variant="secondary"
@@ -45,6 +48,22 @@ export function ChatIdentity() {
       <Section title={words.reset} body={words.resetBody(chat.resetWaitHours)}>
         <Reset reset={chat.reset} reload={reload} />
       </Section>
+    </>
+  );
+}
+
+function GoBack({ username, reload }: { username: string; reload: () => Promise<void> }) {
+  const { run, refused, isBusy } = useAction();
+  return (
+    <>
+      <RefusalNote refused={refused} />
+      <Button
+        className="self-start"
+        disabled={isBusy}
+        onClick={() => run(() => ask('chat/username', { username }).then(reload))}
+      >
+        {texts.chat.goBack(username)}
+      </Button>
     </>
   );
 }

@@ -126,11 +126,12 @@ export const en = {
   chat: {
     username: 'Your @username in HV Chat',
     usernameBody:
-      'Friends find you by this name. After a change it stays for 30 days, and the old one is free for others.',
+      'Friends find you by this name. After a change it stays for 30 days, and nobody else gets the old one meanwhile.',
     usernameLabel: '@username',
     usernameHint: '3 to 30 characters: letters, numbers, underscores.',
     saveUsername: 'Save @username',
     usernameFixed: (name: string, time: string) => `You are @${name}. You can change that again from ${time}.`,
+    goBack: (name: string) => `Go back to @${name}`,
     reset: 'Start your chat identity over',
     resetBody: (hours: number) =>
       `For when you have lost every device. After a wait of ${hours} ${hours === 1 ? 'hour' : 'hours'} this page gives you a one-time code. All old devices are removed, and the people you talk to are told that your key changed.`,

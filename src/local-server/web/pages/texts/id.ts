@@ -129,11 +129,12 @@ export const id: typeof en = {
   chat: {
     username: '@username Anda di HV Chat',
     usernameBody:
-      'Teman menemukan Anda dengan nama ini. Setelah diubah, nama berlaku 30 hari dan nama lama bebas dipakai orang lain.',
+      'Teman menemukan Anda dengan nama ini. Setelah diubah, nama berlaku 30 hari, dan selama itu nama lama tidak bisa dipakai orang lain.',
     usernameLabel: '@username',
     usernameHint: '3 sampai 30 karakter: huruf, angka, garis bawah.',
     saveUsername: 'Simpan @username',
     usernameFixed: (name, time) => `Anda adalah @${name}. Nama ini bisa diubah lagi mulai ${time}.`,
+    goBack: (name) => `Kembali ke @${name}`,
     reset: 'Mulai ulang identitas chat Anda',
     resetBody: (hours) =>
       `Jika semua perangkat Anda hilang. Setelah menunggu ${hours} jam, halaman ini memberi kode sekali pakai. Semua perangkat lama dihapus, dan lawan bicara Anda diberi tahu bahwa kunci Anda berubah.`,

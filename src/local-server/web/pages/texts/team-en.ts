@@ -47,6 +47,7 @@ export const teamEn = {
   noChannels: 'No channels have been shared with you yet.',
   readOnly: 'You may read this channel, but not write in it.',
   notSent: 'Not sent: you may not write in this channel any more. Your text is still here to copy.',
+  notSentGone: 'Not sent: this channel is no longer shared with you. You can copy your text here.',
   sentBy: (name: string) => `Sent by ${name}`,
   sentByAssistant: 'Sent by the AI assistant',
   formerMember: 'a former member',

@@ -51,6 +51,7 @@ export const teamId: typeof teamEn = {
   noChannels: 'Belum ada channel yang dibagikan ke Anda.',
   readOnly: 'Anda boleh membaca channel ini, tetapi tidak menulis.',
   notSent: 'Tidak terkirim: Anda tidak boleh lagi menulis di channel ini. Teks Anda masih bisa disalin di sini.',
+  notSentGone: 'Tidak terkirim: channel ini tidak dibagikan lagi ke Anda. Teks Anda bisa disalin di sini.',
   sentBy: (name) => `Dikirim oleh ${name}`,
   sentByAssistant: 'Dikirim oleh asisten AI',
   formerMember: 'mantan anggota',

@@ -10,15 +10,12 @@ export type ClientInfo = ReturnType<typeof clientInfo>;
 
 const PLATFORM_NAMES = { win32: 'Windows', darwin: 'macOS', linux: 'Linux' };
 
-/** Empty when the computer has none. */
-export const computerName = () =>
-  printableLabel(
-    attempt(hostname, () => ''),
-    128,
-  );
-
 export const clientInfo = ({ platform, arch, version }: AppFacts) => ({
-  name: computerName() || `${APP_NAME} (${PLATFORM_NAMES[platform]})`,
+  name:
+    printableLabel(
+      attempt(hostname, () => ''),
+      128,
+    ) || `${APP_NAME} (${PLATFORM_NAMES[platform]})`,
   platform,
   arch: printableLabel(arch, 16) || 'unknown',
   app_version: APP_VERSION_PATTERN.test(version) ? version : '0.0.0',

@@ -36,7 +36,7 @@ const CentredLine = ({ children }: { children: ReactNode }) => (
 
 type NameOf = (id: string | undefined, own: string) => string;
 
-function systemText({ t }: ChatTranslator, { system, text }: ChatMessage, nameOf: NameOf): string {
+function systemText({ t }: ChatTranslator, { system, text }: ChatMessage, nameOf: NameOf, isDirect: boolean): string {
   if (!system) return text ?? '';
   const name = nameOf(system.account_id, t(system.type === 'member_left' ? 'common.youSubject' : 'common.youObject'));
   const actor = nameOf(system.actor_account_id, t('common.youSubject'));
@@ -53,18 +53,19 @@ function systemText({ t }: ChatTranslator, { system, text }: ChatMessage, nameOf
     case 'group_created':
       return t('system.groupCreated', { actor });
     case 'group_recreated':
-      return t('system.groupRecreated');
+      return t(isDirect ? 'system.chatRecreated' : 'system.groupRecreated');
   }
 }
 
 export function SystemLine({ message }: { message: ChatMessage }) {
   const translator = useHvChatTranslator();
   const { t } = translator;
-  const text = useHvChatClientStore(({ users, status }) =>
-    systemText(translator, message, (id, own) =>
-      id === status.accountId ? own : displayNameOf(users, id, t('list.unknownPerson')),
-    ),
-  );
+  const text = useHvChatClientStore(({ users, status, conversations }) => {
+    const nameOf: NameOf = (id, own) =>
+      id === status.accountId ? own : displayNameOf(users, id, t('list.unknownPerson'));
+    const isDirect = conversations[message.conversation_id]?.kind === 'direct';
+    return systemText(translator, message, nameOf, isDirect);
+  });
   return <CentredLine>{text}</CentredLine>;
 }
 

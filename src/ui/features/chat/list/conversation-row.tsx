@@ -32,7 +32,7 @@ export type ConversationRowProps = {
   rawTitle: string;
   title: string;
   preview: string;
-  /** Takes the preview's place. Empty without one. */
+  /** Takes the preview's place, unless something unread stands there. Empty without one. */
   draft: string;
   typing: string;
   time: string;
@@ -97,7 +97,7 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
                 <TypingDots />
                 <span className="truncate">{typing}</span>
               </span>
-            ) : draft ? (
+            ) : draft && unread === 0 ? (
               <bdi className="truncate text-accent-text">{draft}</bdi>
             ) : (
               <>

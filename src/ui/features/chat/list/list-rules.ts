@@ -43,7 +43,11 @@ export function previewText(
   if (!message) return t('list.noMessages');
   const { sender_account_id: sender, identity_pending: isPending } = message;
   if (message.from_blocked && !message.outgoing) return t('msg.blocked');
-  const texts = { deleted: t('msg.deleted'), undecryptable: t('msg.undecryptable'), system: t('list.groupUpdate') };
+  const texts = {
+    deleted: t('msg.deleted'),
+    undecryptable: t('msg.undecryptable'),
+    system: t(kind === 'group' ? 'list.groupUpdate' : 'list.chatUpdate'),
+  };
   const text = message.kind === 'text' ? (message.text ?? '') : texts[message.kind];
   if (message.kind === 'system') return text; // its sender need not be who did it
   if (message.outgoing || sender === me) return kind === 'group' ? t('list.you', { text }) : text;

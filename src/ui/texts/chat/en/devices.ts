@@ -96,7 +96,7 @@ export const onboard = {
   labelMac: 'Mac',
   labelLinux: 'Linux PC',
   deviceName: 'Name of this device',
-  deviceNameHint: 'You see this name in your list of devices.',
+  deviceNameHint: 'It stands in your list of devices. The programs of people you chat with can read it, too.',
   deviceNameTooLong: 'The device name is too long.',
   deviceNameEmpty: 'Enter a device name.',
   name: {

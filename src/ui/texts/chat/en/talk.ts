@@ -66,6 +66,7 @@ export const list = {
   messagesHead: 'Messages',
   noMessages: 'No messages yet',
   groupUpdate: 'Group update',
+  chatUpdate: 'Chat update',
   you: 'You: {text}',
   draft: 'Draft: {text}',
   muted: 'Muted',
@@ -177,6 +178,7 @@ export const system = {
   titleChanged: '{actor} renamed the group to {title}',
   groupCreated: '{actor} created this group',
   groupRecreated: 'This group was recreated',
+  chatRecreated: 'This chat replaces an earlier one',
   memberRemovedReset: "{name}'s old devices were removed after an identity reset",
   memberAddedReset: "{name}'s new device was added after an identity reset",
 };

@@ -98,7 +98,7 @@ export const onboard = {
   labelMac: 'Mac',
   labelLinux: 'PC Linux',
   deviceName: 'Nama perangkat ini',
-  deviceNameHint: 'Nama ini tampil di daftar perangkat Anda.',
+  deviceNameHint: 'Nama ini tampil di daftar perangkat Anda. Program orang yang chat dengan Anda juga bisa membacanya.',
   deviceNameTooLong: 'Nama perangkat terlalu panjang.',
   deviceNameEmpty: 'Isi nama perangkat.',
   name: {

@@ -66,6 +66,7 @@ export const list = {
   messagesHead: 'Pesan',
   noMessages: 'Belum ada pesan',
   groupUpdate: 'Pembaruan grup',
+  chatUpdate: 'Pembaruan chat',
   you: 'Anda: {text}',
   draft: 'Draf: {text}',
   muted: 'Dibisukan',
@@ -177,6 +178,7 @@ export const system = {
   titleChanged: '{actor} mengganti nama grup menjadi {title}',
   groupCreated: '{actor} membuat grup ini',
   groupRecreated: 'Grup ini dibuat ulang',
+  chatRecreated: 'Chat ini menggantikan yang lama',
   memberRemovedReset: 'Perangkat lama {name} dikeluarkan setelah identitasnya disetel ulang',
   memberAddedReset: 'Perangkat baru {name} ditambahkan setelah identitasnya disetel ulang',
 };
