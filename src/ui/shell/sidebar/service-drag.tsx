@@ -93,7 +93,11 @@ export function ServiceDragArea({ metrics, children }: { metrics: SidebarMetrics
     const { target, pointerId } = activatorEvent as PointerEvent;
     (target as Element).setPointerCapture(pointerId);
     // Where it has ended before the next drawing, as on a busy computer, the kit tells of no end.
-    (target as Element).addEventListener('lostpointercapture', () => setDraggedId(null), { once: true });
+    const note = () => {
+      markDragEnd();
+      setDraggedId(null);
+    };
+    (target as Element).addEventListener('lostpointercapture', note, { once: true });
   }
 
   function end({ active, over }: DragEndEvent) {
