@@ -50,3 +50,9 @@ export function openView({ host }: ContractDesk, partition: string) {
   page.onDestroyed(() => events.push('destroyed'));
   return { window, view, page, events, close: () => window.destroy() };
 }
+
+/** Of a page that nobody sees: it draws only for whoever captures it. */
+export const isDrawing = (page: Page) =>
+  page.mainFrame!.run(
+    'new Promise((done) => { requestAnimationFrame(() => done(true)); setTimeout(done, 500, false); })',
+  );

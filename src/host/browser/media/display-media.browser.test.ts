@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { openView, until } from '../../../testing/host-contract/desk';
+import { isDrawing, openView, until } from '../../../testing/host-contract/desk';
 import { createContractDesk, type RealDesk, startRealDesk } from '../../../testing/host-contract/real-desk';
 import type { CaptureChoice, Frame, Page } from '../../api';
 
@@ -35,11 +35,6 @@ const paint = (page: Page, colour: string) => page.mainFrame!.run(`document.body
 const sees = (frame: Frame, colour: string) =>
   expect.poll(() => frame.run('globalThis.seen'), { timeout: 8_000 }).toBe(colour);
 
-/** Nobody sees the page, so it draws only for whoever captures it. */
-const isDrawing = (page: Page) =>
-  page.mainFrame!.run(
-    'new Promise((done) => { requestAnimationFrame(() => done(true)); setTimeout(done, 500, false); })',
-  );
 /** A site that captures whatever `choice` says. */
 async function open(choice: () => CaptureChoice | null) {
   const made = openView(createContractDesk(desk, run.host), 'persist:asking');
@@ -77,12 +72,13 @@ test('a site sees another page, until either side ends it', async () => {
   assert.deepEqual([ended, await isDrawing(source)], [[], true]);
   await frame.run('copy.stop(); 0');
   await until(() => ended.length > 0, 'the end by the page');
-  assert.equal(await isDrawing(source), false);
+  await expect.poll(() => isDrawing(source)).toBe(false);
 
   assert.equal(await frame.run(CAPTURE), 'video live');
   control.abort();
   await until(() => frame.run('globalThis.hasEnded'), 'the end by the core');
-  assert.deepEqual([ended, await isDrawing(source)], [['by the page'], false]);
+  assert.deepEqual(ended, ['by the page']);
+  await expect.poll(() => isDrawing(source)).toBe(false);
 });
 
 test('a frame of another site asks for itself, where the page around it lets it', async () => {

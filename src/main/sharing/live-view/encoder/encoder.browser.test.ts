@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import type { Page } from '../../../../host/api';
 import { type EncoderRig, startEncoderRig } from '../../../../testing/desk/encoder-rig';
 import { startSite, type TestSite } from '../../../../testing/fixtures/test-sites';
+import { isDrawing } from '../../../../testing/host-contract/desk';
 
 const [RED, GREEN, BLUE, NEUTRAL] = ['100', '010', '001', '000'];
 const PAGE = `<body style="background: linear-gradient(90deg, var(--left, red) 50%, blue 50%) fixed">`;
@@ -21,12 +21,6 @@ beforeAll(async () => {
   [rig, site] = await Promise.all([startEncoderRig(), startSite('service', PAGE)]);
 });
 afterAll(() => Promise.all([rig?.stop(), site?.stop()]));
-
-/** Nobody sees the page, so it draws only for whoever captures it. */
-const isDrawing = (page: Page) =>
-  page.mainFrame!.run(
-    'new Promise((done) => { requestAnimationFrame(() => done(true)); setTimeout(done, 500, false); })',
-  );
 
 async function setup(profile: 'classic' | 'v2') {
   const { page } = await rig.openService(site.url, { width: 1000, height: 700 });
