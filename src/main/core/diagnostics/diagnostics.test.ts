@@ -27,7 +27,7 @@ const MINUTE_MS = 60_000;
 const WHATSAPP = { id: 'whatsapp-00000a', type: 'whatsapp' };
 const folders: string[] = [];
 afterEach(() => {
-  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, maxRetries: 5 });
+  for (const folder of folders.splice(0)) rmSync(folder, { maxRetries: 5, recursive: true, maxRetries: 5 });
 });
 
 type Options = MemoryHostOptions & {
