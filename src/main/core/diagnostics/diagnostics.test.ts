@@ -11,6 +11,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, test, vi } from 'vitest';
@@ -26,8 +27,9 @@ const NOON = Date.UTC(2030, 0, 1, 12);
 const MINUTE_MS = 60_000;
 const WHATSAPP = { id: 'whatsapp-00000a', type: 'whatsapp' };
 const folders: string[] = [];
-afterEach(() => {
-  for (const folder of folders.splice(0)) rmSync(folder, { maxRetries: 5, recursive: true, maxRetries: 5 });
+afterEach(async () => {
+  // A last note may still be on its way.
+  for (const folder of folders.splice(0)) await rm(folder, { recursive: true, maxRetries: 5 });
 });
 
 type Options = MemoryHostOptions & {
