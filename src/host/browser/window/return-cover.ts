@@ -27,12 +27,16 @@ export function createReturnCover({ os, shell }: ReturnCoverDeps) {
   return async function coverUntilDrawn(page: Pick<HostPage, 'whenDrawn'>) {
     if (isCovered || (await os.isSeen())) return;
     isCovered = true;
-    const uncover = await os.cover();
-    await os.whenRestored();
-    await shell.call('waitForFrame'); // there is none before it is back
-    const drawn = draw(page).catch(() => {}); // its document may go meanwhile
-    await waitAtMost(DRAWING_LIMIT_MS, drawn);
-    uncover();
-    isCovered = false;
+    let uncover = () => {};
+    try {
+      uncover = await os.cover();
+      await os.whenRestored();
+      await shell.call('waitForFrame'); // there is none before it is back
+      const drawn = draw(page).catch(() => {}); // its document may go meanwhile
+      await waitAtMost(DRAWING_LIMIT_MS, drawn);
+    } finally {
+      uncover();
+      isCovered = false;
+    }
   };
 }
