@@ -4,6 +4,7 @@ import { errName } from '../../../shared/base/error-name';
 import { createEvent } from '../../../shared/base/event';
 import type { HvChatResult } from '../../../shared/chat/chat-result';
 import type { HvChatEvent } from '../../../shared/chat/hvchat-events';
+import { createStepChain } from '../../base/timing/step-chain';
 import type { EngineHost } from '../engine/contract';
 import { createSystemProxy } from './account/system-proxy';
 import { createChatApi } from './api/chat-api';
@@ -18,7 +19,6 @@ import { createReconciler } from './slot/reconciler';
 import { createSlotAccount } from './slot/slot-account';
 import { createSlotLife } from './slot/slot-life';
 import { createSlotState } from './slot/slot-state';
-import { createStepChain } from './slot/step-chain';
 import { createTokenStore } from './slot/token-store';
 
 export function assembleSessionParts(deps: HvChatSessionDeps) {

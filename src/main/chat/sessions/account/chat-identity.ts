@@ -7,6 +7,7 @@ import { errName } from '../../../../shared/base/error-name';
 import type { HvChatFailure, HvChatResult } from '../../../../shared/chat/chat-result';
 import type { HvChatProfile } from '../../../../shared/chat/server-answers';
 import type { Logger } from '../../../base/logging/log';
+import type { StepChain } from '../../../base/timing/step-chain';
 import { createTimerSlot } from '../../../base/timing/timer-slot';
 import type { Timers } from '../../../base/timing/timers';
 import type { ChatApi } from '../api/chat-api';
@@ -16,7 +17,6 @@ import { wasEnrolled } from '../data/markers';
 import { INTERNAL, NOT_READY } from '../refusals';
 import type { BetaAccess } from '../slot/beta-access';
 import type { SlotState } from '../slot/slot-state';
-import type { StepChain } from '../slot/step-chain';
 import type { AccountCore } from './account-core';
 import { decideRestartDelay, type EngineRun } from './engine-run';
 

@@ -2,6 +2,7 @@
 import { rm } from 'node:fs/promises';
 import { errName } from '../../../../shared/base/error-name';
 import type { Logger } from '../../../base/logging/log';
+import type { StepChain } from '../../../base/timing/step-chain';
 import type { AccountChat } from '../account/account-chat';
 import { errorCodeOf } from '../data/chat-folder';
 import { removeUnsentCount, takeLostCount } from '../sending/unsent-counts';
@@ -10,7 +11,6 @@ import type { OpenRequests } from './open-requests';
 import type { SlotAccount } from './slot-account';
 import type { SlotLife } from './slot-life';
 import type { SlotState } from './slot-state';
-import type { StepChain } from './step-chain';
 import type { TokenStore } from './token-store';
 
 export type ReconcilerDeps = {

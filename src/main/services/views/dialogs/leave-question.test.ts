@@ -7,10 +7,10 @@ const LEAVE = 0;
 const STAY = 1;
 const NEXT = 'https://chat.example/next';
 
-/** Service "a" is on screen, and has something that is not saved. `press` is the button; null leaves the box open. */
+/** Service "a" is on screen, and has something that is not saved. `choose` takes the buttons for the next boxes; null leaves one open. */
 async function setup() {
-  let press: number | null = STAY;
-  const host = createMemoryHost({ answerMessageBox: () => press });
+  let buttons: Array<number | null> = [STAY];
+  const host = createMemoryHost({ answerMessageBox: () => (buttons.length > 1 ? buttons.shift()! : buttons[0]!) });
   const tested = createTestManager(host, { services: [testService('a'), testService('b')] });
   await tested.open('b');
   await tested.open('a');
@@ -21,8 +21,9 @@ async function setup() {
   return {
     ...tested,
     boxes: () => host.drive.messageBoxes.length,
-    choose(button: number | null) {
-      press = button;
+    /** The last one also answers all boxes after it. */
+    choose(...next: Array<number | null>) {
+      buttons = next;
     },
   };
 }
@@ -38,6 +39,17 @@ test('the person decides, once for each page, whether unsaved work is left', asy
   const answer = manager.mayLeave('a');
   await timers.advanceAsync(3_000); // it hangs, and Reload is to help
   expect([await answer, boxes()]).toEqual([true, 3]);
+});
+
+test('a change that needs several new pages asks about one after the other', async () => {
+  const { manager, boxes, choose, gate, settle } = await setup();
+  choose(null);
+  for (const id of ['a', 'b']) manager.reloadForChange(id);
+  await settle();
+  expect(boxes()).toBe(1);
+  gate(({ locked }) => locked.add('a')); // its box goes
+  await settle();
+  expect(boxes()).toBe(2);
 });
 
 test('a page that goes by itself asks only where somebody sees it, and not again and again', async () => {

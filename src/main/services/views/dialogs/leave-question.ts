@@ -1,5 +1,6 @@
 // Asks the person before a page is left that would rather stay, as one with unsaved work does.
 
+import { createStepChain } from '../../../base/timing/step-chain';
 import { withTimeLimit } from '../../../base/timing/time-limit';
 import { showGatedDialog } from '../../permissions/gated-dialog';
 import { isHung, isPainted } from '../life/page-load';
@@ -24,6 +25,7 @@ export type LeaveQuestionDeps = {
 
 export function createLeaveQuestion({ application, stage, leases, remote }: LeaveQuestionDeps) {
   const { host, lang, log, now, timers } = application;
+  const boxes = createStepChain();
   const open = new Map<ViewEntry, Promise<boolean>>();
   const refusedAt = new WeakMap<ViewEntry, number>();
   const givenUpAt = new WeakMap<ViewEntry, number>();
@@ -45,11 +47,12 @@ export function createLeaveQuestion({ application, stage, leases, remote }: Leav
   /** One command may take the page away in several steps. */
   const wasGivenUp = (view: ViewEntry) => (givenUpAt.get(view) ?? 0) > (view.input.localAt ?? 0);
 
-  /** However often it is asked meanwhile, there is one box. */
+  /** However often it is asked meanwhile, there is one box; those of other pages come after it. */
   function ask(view: ViewEntry): Promise<boolean> {
     const asked =
       open.get(view) ??
-      show(view)
+      boxes
+        .run(() => show(view))
         .catch((error) => {
           log.warn('dialog tinggalkan halaman gagal', { id: view.id, err: error });
           return true; // a question that breaks keeps nobody here

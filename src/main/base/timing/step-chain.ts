@@ -1,5 +1,5 @@
-// Runs the steps of one chat that must not overlap, each after the one before it, however that ended.
-import { attemptAsync } from '../../../../shared/base/attempt';
+// Runs steps that must not overlap, each after the one before it, however that ended.
+import { attemptAsync } from '../../../shared/base/attempt';
 
 export type StepChain = ReturnType<typeof createStepChain>;
 
