@@ -68,10 +68,9 @@ export function createUiAnswers(deps: UiAnswersDeps) {
         workspaceExists: (id) => workspaces.get(id) !== undefined,
         serviceExists: (id) => registry.get(id) !== undefined,
       },
-      async mayLeaveDefaultRoute() {
-        for (const { id, networkProfileId } of registry.list())
-          if (networkProfileId === null && !(await views.mayLeave(id))) return false;
-        return true;
+      mayLeaveDefaultRoute() {
+        const users = registry.list().filter(({ networkProfileId }) => networkProfileId === null);
+        return views.mayLeave(...users.map(({ id }) => id));
       },
       onPageStarts: core.notices.markUiBooted,
       lang,

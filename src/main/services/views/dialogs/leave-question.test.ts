@@ -41,6 +41,13 @@ test('the person decides, once for each page, whether unsaved work is left', asy
   expect([await answer, boxes()]).toEqual([true, 3]);
 });
 
+test('one page that is to stay keeps them all, and the others ask again the next time', async () => {
+  const { manager, boxes, choose } = await setup();
+  choose(LEAVE, STAY);
+  expect([await manager.mayLeave('a', 'b'), boxes()]).toEqual([false, 2]);
+  expect([await manager.mayLeave('a'), boxes()]).toEqual([false, 3]);
+});
+
 test('a change that needs several new pages asks about one after the other', async () => {
   const { manager, boxes, choose, gate, settle } = await setup();
   choose(null);

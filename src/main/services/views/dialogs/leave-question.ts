@@ -62,13 +62,23 @@ export function createLeaveQuestion({ application, stage, leases, remote }: Leav
     return asked;
   }
 
+  async function mayLeaveOne(id: string): Promise<boolean> {
+    const view = livingView(stage, id);
+    if (!view || !isPainted(view.load) || isHung(view.load) || isOutOfSight(view) || wasGivenUp(view)) return true;
+    const answer = wouldRatherStay(view.page).catch(() => false);
+    return !(await withTimeLimit(timers, ANSWER_LIMIT_MS, answer, () => false)) || ask(view);
+  }
+
   return Object.freeze({
-    /** Before the person's own command takes the page away. */
-    async mayLeave(id: string): Promise<boolean> {
-      const view = livingView(stage, id);
-      if (!view || !isPainted(view.load) || isHung(view.load) || isOutOfSight(view) || wasGivenUp(view)) return true;
-      const answer = wouldRatherStay(view.page).catch(() => false);
-      return !(await withTimeLimit(timers, ANSWER_LIMIT_MS, answer, () => false)) || ask(view);
+    /** Before the person's own command takes the pages away: all of them, or none. */
+    async mayLeave(...ids: string[]): Promise<boolean> {
+      for (const id of ids) {
+        if (await mayLeaveOne(id)) continue;
+        const views = ids.flatMap((each) => livingView(stage, each) ?? []);
+        for (const view of views) givenUpAt.delete(view); // they stay as well
+        return false;
+      }
+      return true;
     },
     /** The person goes back or forward. Whether that leaves the page, only the browser knows: it asks below. */
     expectMove: (view: ViewEntry) => void refusedAt.delete(view),
