@@ -74,3 +74,34 @@ test('a service is switched off, or gets another network, only when the person l
     }
   }
 });
+
+test('of two quick changes the last one counts, also while the page is still asked about the first', async () => {
+  let service = { id: 'a', enabled: true, networkProfileId: null as string | null, name: 'Chat' };
+  const answers: Array<(isWanted: boolean) => void> = [];
+  const { requests } = servicesUiPart(
+    noting([], {
+      isServiceLocked: () => false,
+      lockedServices: { assertUnlocked() {}, assertUpdate() {} },
+      registry: { get: () => service, update: (_: string, patch: object) => (service = { ...service, ...patch }) },
+      views: { mayLeave: () => new Promise((resolve) => answers.push(resolve)) },
+    }),
+  ).services;
+  const settle = () => new Promise((resolve) => setTimeout(resolve));
+  const change = requests['services:update'];
+  for (const [first, last] of [
+    [{ enabled: false }, { enabled: true }],
+    [{ networkProfileId: 'office' }, { networkProfileId: null }],
+  ]) {
+    for (const isWanted of [true, false]) {
+      const changes = [change('a', first!), change('a', last!)];
+      await settle();
+      await change('a', { name: `Work ${isWanted}` }); // waits for nobody
+      answers.shift()!(isWanted);
+      await settle();
+      answers.shift()?.(true);
+      const [early] = await Promise.all(changes);
+      expect(early).toMatchObject({ name: `Work ${isWanted}`, ...(isWanted && first) });
+      expect(service).toMatchObject(last!);
+    }
+  }
+});

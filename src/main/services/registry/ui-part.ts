@@ -15,6 +15,7 @@ import { parsePlainWebAddress } from '../../base/addresses/address-policy';
 import { createQuietLog } from '../../base/limits/quiet-log';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
+import { createStepChain } from '../../base/timing/step-chain';
 import type { Timers } from '../../base/timing/timers';
 import type { EventSource } from '../../base/ui-parts/event-sources';
 import type { RequestsOf } from '../../base/ui-parts/request-handlers';
@@ -77,6 +78,7 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
   const { registry, runtime, views, lockedServices, isServiceLocked, log } = deps;
   const refuse = createRefusal(deps.lang);
   const quietLog = createQuietLog(log, deps.timers.monotonicMs);
+  const pageChanges = createStepChain();
 
   function requireInstance(id: string) {
     if (!registry.get(id)) refuse('not_found', 'err.notFound');
@@ -172,9 +174,13 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
         'services:add': add,
         'services:update'(id, patch) {
           lockedServices.assertUpdate(id, patch);
-          const service = registry.get(id);
-          if (!service || !takesPageAway(service, patch)) return registry.update(id, patch);
-          return views.mayLeave(id).then((isWanted) => (isWanted ? registry.update(id, patch) : service));
+          if (patch.enabled === undefined && patch.networkProfileId === undefined) return registry.update(id, patch);
+          // The page may be asked for a while. What the person wants meanwhile comes after it, so that the last word counts.
+          return pageChanges.run(async () => {
+            const service = registry.get(id);
+            const isKept = service !== undefined && takesPageAway(service, patch) && !(await views.mayLeave(id));
+            return registry.update(id, isKept ? {} : patch);
+          });
         },
         'services:remove': registry.remove,
         'services:reorder': registry.reorder,
