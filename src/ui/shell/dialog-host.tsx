@@ -7,6 +7,7 @@ import { toast } from '../logic/toasts/toast-queue';
 import { reportUiError } from '../state/bridge/error-report';
 import { getTranslator } from '../texts/ui-translator';
 import { DIALOG_LOADERS, loadDialog, prefetchDialogs } from './dialog-loaders';
+import { useEarlyLetters } from './early-letters';
 
 export function DialogHost() {
   const loaded = useDialogStore((state) => state.loaded);
@@ -24,6 +25,7 @@ function giveUp(kind: DialogKind) {
 
 function DialogMount({ kind }: { kind: DialogKind }) {
   const [screen, setScreen] = useState<{ Screen: ComponentType } | null>(null);
+  const giveEarlyLetters = useEarlyLetters(kind);
 
   useEffect(() => {
     let isWanted = true;
@@ -42,7 +44,10 @@ function DialogMount({ kind }: { kind: DialogKind }) {
   if (!screen) return null;
   return (
     <ErrorBoundary onError={() => giveUp(kind)}>
-      <screen.Screen />
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the dialog in it has the focus */}
+      <div className="contents" onFocus={giveEarlyLetters}>
+        <screen.Screen />
+      </div>
     </ErrorBoundary>
   );
 }
