@@ -192,7 +192,7 @@ export function createKeyHold({ keys, input, onHidingKey, report }: KeyHoldDeps)
     dropEarlierKeys() {
       if (!waiting || waiting.time >= clickedAt) return;
       waiting = null;
-      keys.dropKeys(clickedAt, { isRestGrabbed: true }).catch(report);
+      keys.dropKeys(clickedAt).catch(report);
     },
     setHidingKeys(rules: readonly WireKeyRule[]) {
       hidingRules = rules;

@@ -64,4 +64,17 @@ describe.skipIf(!['Xvfb', 'xdotool', 'xev'].every(hasProgram))('on a real displa
     await xdotool('key', 'e');
     await until(() => seen().includes('e'), 'a later one');
   });
+
+  test('the key that hides the window works right after such a click, and the keyboard goes on', async () => {
+    const { xdotool, seen, keyHold, letKeysGo } = await setup();
+    keyHold.setHidingKeys([{ key: 'l', modifiers: ['control'], isKept: true }]);
+    await xdotool('type', 'ab');
+    await xdotool('click', 1, 'key', 'ctrl+l');
+    await until(() => seen().length > 1, 'the click');
+    keyHold.dropEarlierKeys();
+    letKeysGo();
+    await xdotool('key', 'e');
+    await until(() => seen().includes('e'), 'a later key');
+    expect(seen()).not.toContain('l');
+  });
 });

@@ -139,9 +139,9 @@ export class X11Keys {
 
   /**
    * What the keyboard waits at, and all that was typed after it until `time`, arrives nowhere. What is younger goes to
-   * whoever has the focus, or is told as a grabbed key.
+   * whoever has the focus, and waits again if it is grabbed there.
    */
-  async dropKeys(time: number, { isRestGrabbed = false } = {}): Promise<void> {
+  async dropKeys(time: number): Promise<void> {
     let next: Buffer | null = null;
     this.#step = (event) => {
       next = event;
@@ -154,10 +154,9 @@ export class X11Keys {
         await this.#allow(STEP);
         await this.#link.ask(request(GET_INPUT_FOCUS, 0, []));
       } while (next && !isYoung(next));
-      this.#step = null;
-      if (!next) await this.#giveBack();
-      else if (isRestGrabbed) this.#tell(next);
-      else await this.#allow(REPLAY);
+      this.#step = null; // a grabbed key among the rest is told as usual
+      if (next) await this.#allow(REPLAY);
+      else await this.#giveBack();
     } finally {
       this.#step = null;
     }
