@@ -54,6 +54,13 @@ const wanderings: Array<[string, (made: Made, giveBack: (isAstray?: boolean) => 
     },
   ],
   [
+    'so does one that is clicked once the page is free again',
+    ({ manager }, giveBack) => {
+      giveBack();
+      manager.deliverNotificationClick('a', 'message-1');
+    },
+  ],
+  [
     'the page shows another address',
     async ({ drive, settle }, giveBack) => {
       drive('a').navigate('https://chat.example/other');

@@ -186,7 +186,7 @@ export function createAutomation(deps: AutomationDeps) {
     holders.set(view, count);
     if (count > 0 || view.isClosing) return;
     setAutomation(view, null);
-    if (deps.clicks.deliverWaiting(view)) deps.standIns.noteAstray(view.id);
+    deps.clicks.deliverWaiting(view);
   }
 
   return Object.freeze({
