@@ -61,6 +61,13 @@ const wanderings: Array<[string, (made: Made, giveBack: (isAstray?: boolean) => 
     },
   ],
   [
+    'the person clicks in the page before it has the text',
+    ({ drive }, giveBack) => {
+      giveBack();
+      drive('a').input('mouseDown');
+    },
+  ],
+  [
     'the page shows another address',
     async ({ drive, settle }, giveBack) => {
       drive('a').navigate('https://chat.example/other');

@@ -40,6 +40,10 @@ export function createStandIns({ application, stage }: StandInsDeps) {
     return { address: view?.load.everLoaded ? view.page.url : null, strays: strays.get(id) ?? 0 };
   }
 
+  function noteAstray(id: string) {
+    strays.set(id, (strays.get(id) ?? 0) + 1);
+  }
+
   function begin(id: string) {
     if (!begun.has(id)) begun.set(id, findPlace(id));
   }
@@ -100,8 +104,11 @@ export function createStandIns({ application, stage }: StandInsDeps) {
       pause.set(PAUSE_MS, letPageCome);
     },
     /** Whatever was begun for the chat that was open there must not go into another one. */
-    noteAstray(id: string) {
-      strays.set(id, (strays.get(id) ?? 0) + 1);
+    noteAstray,
+    /** The person clicks in the page, which may open another chat there before it has the text. */
+    noteClick(page: Page) {
+      const owner = ownerOf(stage, page);
+      if (owner?.kind === 'view') noteAstray(owner.view.id);
     },
     /** The window's page has lost the keyboard, so that nothing more is added to what it holds; what follows still waits. */
     handOver(page: Page): Promise<void> {
