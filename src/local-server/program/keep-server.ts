@@ -82,7 +82,10 @@ async function findPort(deps: ServerKeeperDeps): Promise<number | Server> {
     // A server that has just ended keeps its port for a moment, and one that begins just now is about to be noted.
     const isPatient = performance.now() - startedAt < (note ? ENDING_LIMIT_MS : TAKEN_LIMIT_MS);
     const held = await claimPort(deps, isPatient);
-    if (held) return held;
+    if (!held) continue;
+    // Its port is free before it has closed its files. At last it takes its note away, which must not be ours.
+    while (readNote(deps.folder)?.isEnding && performance.now() - startedAt < ENDING_LIMIT_MS) await sleep(25);
+    return held;
   }
 }
 
