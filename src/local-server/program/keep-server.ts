@@ -134,7 +134,7 @@ export async function keepServerRunning(deps: ServerKeeperDeps) {
     let waitMs = 0;
     for (let isFirst = !isShared; isWanted; isFirst = false) {
       await waitForPort();
-      if (waitMs > 0) await sleep(waitMs);
+      if (waitMs > 0) await sleep(waitMs, null, { ref: false }); // the port that is held keeps us running
       if (!isWanted || !held) break;
       const startedAt = performance.now();
       const status = await run(held).catch((error) => tell(String(error)));
