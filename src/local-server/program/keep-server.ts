@@ -19,18 +19,15 @@ export type ServerFacts = {
   folder: string;
   version: string;
 };
-export type ServerKeeperDeps = ServerFacts & {
-  /** The application's data, whose first sign-in is its owner's. */
-  userData: string;
-  port?: PortWishes['port'];
-  /** It prints links that open the portal as its owner: only a person at a terminal may see them. */
-  hasTerminal: boolean;
-  /** In English, for whoever looks for the cause of a trouble. */
-  tell: PortWishes['tell'];
-  /** The server cannot start at first, and has said why. */
-  onFailure?: () => void;
-};
-export type ServerKeeper = Awaited<ReturnType<typeof keepServerRunning>>;
+export type ServerKeeperDeps = ServerFacts &
+  PortWishes & {
+    /** The application's data, whose first sign-in is its owner's. */
+    userData: string;
+    /** It prints links that open the portal as its owner: only a person at a terminal may see them. */
+    hasTerminal: boolean;
+    /** The server cannot start at first, and has said why. */
+    onFailure?: () => void;
+  };
 
 /** As `main.ts` ends when starting again would not help. */
 const CANNOT_START = 2;
