@@ -161,7 +161,7 @@ function observeFocus(listen: Listen, tell: ObserverDeps['tell']) {
     }
     hadCursor = !isOn && !document.hasFocus(); // else it only moves on inside the page
     const [target] = event.composedPath();
-    if (isComing && isEditable(target)) introduceField(target);
+    if (isComing && target && isEditable(target)) introduceField(target);
     isComing = false;
     if (target instanceof HTMLElement) field = target;
   };
