@@ -30,7 +30,7 @@ export type LocalServerOptions = {
   isShared?: boolean;
   /** The built portal and dashboard. */
   pagesFolder: string;
-  /** The installation whose first sign-in is approved unasked, as long as there is no account. */
+  /** The installation of whoever runs it. Its sign-in is approved unasked while nothing guards their account. */
   ownInstallId?: () => string | null;
   /** What it tells an assistant about itself. */
   version?: string;

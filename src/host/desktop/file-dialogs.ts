@@ -1,5 +1,5 @@
 // Asks the user for a file: through the desktop's portal, or one of the small programs that many desktops have. Either
-// shows a window of its own in front of ours, above everything that we draw, so that whoever asks has to take it away when a lock comes.
+// shows a window of its own in front of ours, above everything that we draw: whoever asks takes it away when a lock comes.
 import { execFile } from 'node:child_process';
 import { basename, dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';

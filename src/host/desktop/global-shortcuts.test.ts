@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { promisify } from 'node:util';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { hasProgram, startPrivateDesktop, until } from '../../testing/desk/private-desktop';
@@ -46,6 +46,15 @@ describe.skipIf(!hasProgram('Xvfb') || !hasProgram('xdotool'))('on X11', () => {
     expect(heard).toEqual(['first', 'second']);
     expect(desktop.errors).toEqual([]);
     for (const { close } of [first, second]) close();
+  });
+
+  test('a display that is busy for a moment gives the keys, too', async () => {
+    const { pid } = await desktop.startScreen();
+    const { globalShortcuts, close } = await open();
+    process.kill(pid!, 'SIGSTOP');
+    spawn('sh', ['-c', `sleep 1; kill -CONT ${pid}`]); // this process stands still meanwhile
+    expect(globalShortcuts.register('Ctrl+Space', () => {})).toBe(true);
+    close();
   });
 
   test('a key that is held counts once', async () => {

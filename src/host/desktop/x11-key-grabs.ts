@@ -18,7 +18,8 @@ const ERROR = 0;
 const REPLY = 1;
 const KEY_PRESS = 2;
 const KEY_RELEASE = 3;
-const ANSWER_TIMEOUT_MS = 500;
+/** A busy display is late; only one that hangs says nothing for so long. */
+const ANSWER_TIMEOUT_MS = 5_000;
 
 const MODIFIER_BITS: Readonly<Record<Modifier, number>> = { shift: 1, control: 4, alt: 8, meta: 64 };
 const OUR_BITS = 1 | 4 | 8 | 64;

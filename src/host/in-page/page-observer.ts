@@ -148,17 +148,21 @@ function observeFocus(listen: Listen, tell: ObserverDeps['tell']) {
   /** In which the cursor stood; null: only the frame had the focus. */
   let field: HTMLElement | null = null;
   let hadCursor = false;
+  /** The page has just got the focus: the field in which its cursor stands hears of it next. */
+  let isComing = false;
   const note = (event: Event) => {
     if (!event.isTrusted) return;
     const isOn = event.type === 'focus';
     if (event.target === window) {
+      isComing = isOn;
       tell({ type: 'focus', facts: { isOn, hadCursor: !isOn && hadCursor } });
       hadCursor = false; // the browser may take the focus from a frame once more when the person returns to the page
       return;
     }
     hadCursor = !isOn && !document.hasFocus(); // else it only moves on inside the page
     const [target] = event.composedPath();
-    if (isOn && target === field && isEditable(target)) introduceField(target);
+    if (isComing && target && isEditable(target)) introduceField(target);
+    isComing = false;
     if (target instanceof HTMLElement) field = target;
   };
   listen('focus', note, true);
@@ -181,8 +185,9 @@ function observeFocus(listen: Listen, tell: ObserverDeps['tell']) {
 const introduced = new WeakSet<HTMLElement>();
 
 /**
- * The browser tells an input method of a field only when something about the field is new. Of one that just gets the
- * focus back with its page it does not, and whatever is composed there would be lost. This hint is for screen keyboards.
+ * The browser tells an input method of a field only when something about the field is new. Of one that gets the focus
+ * with its page it does not, and what is composed there would be lost, or go to the page before. This hint is for
+ * screen keyboards.
  */
 function introduceField(field: HTMLElement) {
   if (introduced.has(field)) return;

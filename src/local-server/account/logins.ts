@@ -1,6 +1,5 @@
 // A login is one desktop signed in to one account. It holds a refresh token that works once, and short access tokens.
 // A desktop may also have logins of further accounts that are good for the chat alone.
-
 import { randomUUID } from 'node:crypto';
 import { distinctName } from '../../shared/base/distinct-name';
 import { createEvent } from '../../shared/base/event';

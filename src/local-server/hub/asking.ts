@@ -8,7 +8,7 @@ import type { Links } from './links';
 import { HUB_OUTCOMES, type Outcome } from './outcome';
 
 /** Long enough for a desktop to come back after a restart of the hub. */
-export const CONNECT_WAIT_MS = 12 * SECOND_MS;
+const CONNECT_WAIT_MS = 12 * SECOND_MS;
 
 /** A desktop's own word is better than ours, but it may never come back, and an assistant would wait for minutes. */
 const AWAY_LIMIT_MS = 30 * SECOND_MS;

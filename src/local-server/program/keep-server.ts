@@ -19,18 +19,15 @@ export type ServerFacts = {
   folder: string;
   version: string;
 };
-export type ServerKeeperDeps = ServerFacts & {
-  /** The application's data, whose first sign-in is its owner's. */
-  userData: string;
-  port?: PortWishes['port'];
-  /** It prints links that open the portal as its owner: only a person at a terminal may see them. */
-  hasTerminal: boolean;
-  /** In English, for whoever looks for the cause of a trouble. */
-  tell: PortWishes['tell'];
-  /** The server cannot start at first, and has said why. */
-  onFailure?: () => void;
-};
-export type ServerKeeper = Awaited<ReturnType<typeof keepServerRunning>>;
+export type ServerKeeperDeps = ServerFacts &
+  PortWishes & {
+    /** The application's data, whose first sign-in is its owner's. */
+    userData: string;
+    /** It prints links that open the portal as its owner: only a person at a terminal may see them. */
+    hasTerminal: boolean;
+    /** The server cannot start at first, and has said why. */
+    onFailure?: () => void;
+  };
 
 /** As `main.ts` ends when starting again would not help. */
 const CANNOT_START = 2;
@@ -82,7 +79,10 @@ async function findPort(deps: ServerKeeperDeps): Promise<number | Server> {
     // A server that has just ended keeps its port for a moment, and one that begins just now is about to be noted.
     const isPatient = performance.now() - startedAt < (note ? ENDING_LIMIT_MS : TAKEN_LIMIT_MS);
     const held = await claimPort(deps, isPatient);
-    if (held) return held;
+    if (!held) continue;
+    // Its port is free before it has closed its files. At last it takes its note away, which must not be ours.
+    while (readNote(deps.folder)?.isEnding && performance.now() - startedAt < ENDING_LIMIT_MS) await sleep(25);
+    return held;
   }
 }
 
@@ -131,7 +131,7 @@ export async function keepServerRunning(deps: ServerKeeperDeps) {
     let waitMs = 0;
     for (let isFirst = !isShared; isWanted; isFirst = false) {
       await waitForPort();
-      if (waitMs > 0) await sleep(waitMs);
+      if (waitMs > 0) await sleep(waitMs, null, { ref: false }); // the port that is held keeps us running
       if (!isWanted || !held) break;
       const startedAt = performance.now();
       const status = await run(held).catch((error) => tell(String(error)));

@@ -19,6 +19,7 @@ export type PortWishes = {
   folder: string;
   /** Without one it takes the usual port, or another if that is taken, and stays with it. */
   port?: number | undefined;
+  /** In English, for whoever looks for the cause of a trouble. */
   tell: (what: string) => void;
 };
 

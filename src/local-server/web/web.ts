@@ -37,7 +37,7 @@ export function serveWeb(frame: Frame, deps: WebDeps) {
   const sessions = createSessions(frame, accounts, door.port);
 
   routes.use('/web/*', async (call, next) => {
-    if (!door.isAtPortal(call.req.header('Host'))) throw new Refusal(421, 'wrong_host', `The portal is elsewhere.`);
+    if (!door.isAtPortal(call.req.header('Host'))) throw new Refusal(421, 'wrong_host', 'The portal is elsewhere.');
     await userOf(call);
     await next();
   });

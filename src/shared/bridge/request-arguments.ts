@@ -61,8 +61,8 @@ export const SEND_ARG_SCHEMAS = {
   /** Null takes it away. */
   'window:tooltip': v.strictTuple([v.nullable(tooltip)]),
   /**
-   * The last "view:cursorAsked" that the window's page has heard, whether a dialog or menu of it is open, whether a
-   * field of it has the cursor, and whether the person holds something there with the mouse.
+   * The last "view:cursorAsked" that the window's page has heard, whether a dialog or menu of it is open, and whether a
+   * field of it has the cursor. What the person holds there with the mouse counts as both.
    */
   'view:cursor': v.strictTuple([wholeNumber(0, Number.MAX_SAFE_INTEGER), v.boolean(), v.boolean()]),
   /** Whether somebody records a shortcut in the page. */

@@ -1,11 +1,10 @@
 // Measures what the router costs: a page asks for many small files, as a service and in the same browser by itself.
-import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import type { Host } from '../../host/api';
 import { findBrowser } from '../../host/browser/process/find-browser';
+import { makeCertificate } from '../fixtures/network/test-certificate';
 import { type Figure, median } from './figure';
 import { type Desktop, withHost } from './with-host';
 
@@ -39,25 +38,6 @@ const SITE = `
   parentPort.on('message', (who) => waiting.get(who).end());
   const server = tls ? require('node:http2').createSecureServer(tls, serve) : require('node:http').createServer(serve);
   server.listen(0, '127.0.0.1', () => parentPort.postMessage(server.address().port));`;
-
-function makeCertificate(folder: string) {
-  const [key, cert] = [join(folder, 'key.pem'), join(folder, 'cert.pem')];
-  const words = [
-    'req',
-    '-x509',
-    '-newkey',
-    'rsa:2048',
-    '-nodes',
-    '-subj',
-    '/CN=localhost',
-    '-keyout',
-    key,
-    '-out',
-    cert,
-  ];
-  execFileSync('openssl', words, { stdio: 'ignore' });
-  return { key: readFileSync(key, 'utf8'), cert: readFileSync(cert, 'utf8') };
-}
 
 export const measure = () => withHost(measureRouter, ['ignore-certificate-errors']);
 

@@ -1,18 +1,10 @@
 // Looks into the running core as a debugger does: its test hooks lie among the globals there.
 import { once } from 'node:events';
-import { createServer } from 'node:net';
 import { WebSocket } from 'ws';
+import { findFreePort } from '../fixtures/network/real-proxies';
 import { until } from './private-desktop';
 
 export type CoreDebugger = Awaited<ReturnType<typeof prepareCoreDebugger>>;
-
-async function findFreePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as { port: number };
-  server.close();
-  return port;
-}
 
 /** Start the application with this `environment`. Nothing listens until the first `evaluate`. */
 export async function prepareCoreDebugger() {

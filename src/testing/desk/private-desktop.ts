@@ -62,7 +62,7 @@ export async function startPrivateDesktop() {
       const watcher = await connect();
       await until(() => watcher.hasService('org.freedesktop.secrets'), 'the keyring', 30_000);
     },
-    /** A screen that nobody sees, for programs that need one. */
+    /** A screen that nobody sees, for programs that need one. Answers its process. */
     async startScreen(size = '800x600') {
       const screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
         stdio: ['ignore', 'pipe', 'ignore'],
@@ -70,6 +70,7 @@ export async function startPrivateDesktop() {
       children.push(screen);
       session.screen = screen;
       environment['DISPLAY'] = `:${await firstLine(screen)}`;
+      return screen;
     },
     /** What goes when the person logs out, in an order of the desktop's choice. */
     async end(part: keyof typeof session) {

@@ -1,5 +1,5 @@
 // Makes a quick computer slow for one application: its processes stand still most of the time, in short turns.
-import { readdirSync, readFileSync } from 'node:fs';
+import { processTree } from '../bench/processes';
 
 const TURN_MS = 20;
 const TURNS_AT_REST = 3; // of four
@@ -8,7 +8,7 @@ const TURNS_AT_REST = 3; // of four
 export function slowDown(processId: number): () => void {
   let turn = 0;
   const signalAll = (signal: NodeJS.Signals) => {
-    for (const id of withDescendants(processId)) {
+    for (const id of processTree(processId)) {
       try {
         process.kill(id, signal);
       } catch {} // it has just ended
@@ -23,23 +23,4 @@ export function slowDown(processId: number): () => void {
     clearInterval(timer);
     signalAll('SIGCONT');
   };
-}
-
-/** The process and all that have come from it. */
-export function withDescendants(root: number): Set<number> {
-  const found = new Set([root]);
-  const parents = readdirSync('/proc').flatMap((name) => {
-    if (!/^\d+$/.test(name)) return [];
-    try {
-      const stat = readFileSync(`/proc/${name}/stat`, 'latin1');
-      return [[Number(name), Number(stat.slice(stat.lastIndexOf(')') + 4).split(' ', 1)[0])] as const];
-    } catch {
-      return []; // it has just ended
-    }
-  });
-  for (let before = 0; before < found.size; ) {
-    before = found.size;
-    for (const [id, parent] of parents) if (found.has(parent)) found.add(id);
-  }
-  return found;
 }

@@ -23,13 +23,13 @@ export const peerOf = (app: Application) =>
     LIMIT_MS,
   );
 
-export async function send(app: Application, serviceIds: string[], mode: TransferMode, includeNetworkSecrets = false) {
+export async function send(app: Application, serviceIds: string[], mode: TransferMode) {
   const targetDesktopClientId = (await peerOf(app)).desktopClientId;
   return invoke<OutgoingTransfer>(app, 'transfer:send', {
     serviceIds,
     targetDesktopClientId,
     mode,
-    includeNetworkSecrets,
+    includeNetworkSecrets: false,
   });
 }
 

@@ -17,12 +17,16 @@ const write = (text: string) => person.app.xdotool('type', '--delay', 100, text)
 const textOf = (page: string) => person.told.get(page)?.text;
 const soon = (page: string) => expect.poll(() => textOf(page), { timeout: 15_000 });
 
-test('composed words stand in the page that has the keyboard, also when the person comes back to it', async () => {
+test('composed words stand where the cursor is, also where it stood before the person came', async () => {
   await write('shchuka ');
   await soon('chat').toBe('щука ');
-  await person.app.xdotool('key', 'ctrl+2', 'sleep', 3);
+  await until(() => person.told.get('mail'), 'a page that loads unseen');
+  await person.app.xdotool('key', 'ctrl+2', 'sleep', 1);
   await write('shchuka ');
   await soon('mail').toBe('щука ');
+  await person.app.xdotool('key', 'ctrl+f', 'sleep', 1);
+  await write('shchuka ');
+  await expect.poll(async () => (await person.own()).text).toBe('щука ');
   await person.app.xdotool('key', 'ctrl+1', 'sleep', 1);
   await write('privet ');
   await soon('chat').toBe('щука привет ');

@@ -3,9 +3,9 @@ import assert from 'node:assert/strict';
 import { createInterface } from 'node:readline';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, test } from 'vitest';
+import { processTree } from '../bench/processes';
 import { type Application, startApplication } from '../desk/application';
 import { until } from '../desk/private-desktop';
-import { withDescendants } from '../desk/slow-processes';
 import { startTellingSite, telling } from '../desk/telling-site';
 
 const PAGE = `<!doctype html><title>Chat</title><body style="margin:0">
@@ -59,7 +59,7 @@ async function enterPage() {
 }
 
 const signalAll = (signal: NodeJS.Signals) => {
-  for (const id of withDescendants(app.processId())) process.kill(id, signal);
+  for (const id of processTree(app.processId())) process.kill(id, signal);
 };
 const typeInPage = (key: string) => app.xdotool('key', key, 'type', 'xy');
 const troubles: Record<string, [begin: () => Promise<unknown>, end: () => unknown]> = {

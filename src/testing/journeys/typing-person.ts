@@ -1,10 +1,9 @@
 // A person who types without looking: each step is one run of the keyboard, so that the letters follow the command at
 // once. Nothing is attached to the browser. What stands in a field, its page tells its site; the core asks its own page.
-import type { InvokeChannel } from '../../shared/bridge/ui-messages';
-import { type ApplicationSetup, startApplication } from '../desk/application';
-import { prepareCoreDebugger } from '../desk/core-debugger';
+import type { ApplicationSetup } from '../desk/application';
 import { until } from '../desk/private-desktop';
 import { startTellingSite, telling } from '../desk/telling-site';
+import { startUnattachedApplication } from '../desk/unattached-application';
 
 const PAGE = `<!doctype html><title>Chat</title><body style="margin:0;overflow:hidden">
 <textarea id="field" autofocus style="display:block;width:100vw;height:100vh;box-sizing:border-box;font-size:30px"></textarea>Bakso<script>
@@ -67,18 +66,10 @@ export async function startTypingPerson({ pages = ['chat', 'mail'], frameOf, ...
     response.end(isAround ? inFrame(FRAME_HOSTS[frameOf]) : PAGE);
   });
   const { told } = site;
-  const core = await prepareCoreDebugger();
-  const app = await startApplication({
+  const { app, window, inCore, inOwnPage, ask, click } = await startUnattachedApplication({
     ...setup,
-    isAttached: false,
-    environment: { ...core.environment, ...setup.environment },
     services: site.services(...pages),
   });
-  const window = await until(() => app.xdotool('getactivewindow').catch(() => ''), 'the window', WAIT_MS);
-
-  const inCore = <Answer>(code: string) => core.evaluate<Answer>(app.processId(), code);
-  const inOwnPage = <Answer>(code: string) =>
-    inCore<Answer>(`__hvCoreTest.window().page.mainFrame.run(${JSON.stringify(code)})`);
   const own = async (): Promise<OwnFields> => JSON.parse(await inOwnPage(OWN_FIELDS));
   async function texts(): Promise<Record<Place, string>> {
     const textOf = (page: string) => told.get(page)?.text ?? '';
@@ -91,10 +82,8 @@ export async function startTypingPerson({ pages = ['chat', 'mail'], frameOf, ...
     told,
     own,
     inCore,
-    /** As the window's page does. */
-    ask: <Answer>(channel: InvokeChannel, ...words: unknown[]) =>
-      inOwnPage<Answer>(`window.hv.invoke(...${JSON.stringify([channel, ...words])})`),
-    click: ([x, y]: readonly [number, number]) => app.xdotool('mousemove', '--window', window, x, y, 'click', 1),
+    ask,
+    click,
     drag: ([x, y]: readonly [number, number]) => {
       const moveTo = (top: number) => ['mousemove', '--window', window, x, top, 'sleep', 0.2];
       return app.xdotool(...moveTo(y), 'mousedown', 1, ...moveTo(y + 4), ...moveTo(y + 12), ...moveTo(y), 'mouseup', 1);

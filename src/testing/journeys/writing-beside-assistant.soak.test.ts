@@ -3,10 +3,9 @@ import assert from 'node:assert/strict';
 import { setTimeout as pause } from 'node:timers/promises';
 import { onTestFinished, test } from 'vitest';
 import { CONSENT_TEXT_VERSIONS } from '../../shared/assistant/automation-policy';
-import { startApplication } from '../desk/application';
 import { WHATSAPP } from '../desk/assisted-application';
-import { prepareCoreDebugger } from '../desk/core-debugger';
 import { until } from '../desk/private-desktop';
+import { startUnattachedApplication } from '../desk/unattached-application';
 import { PRACTICE_SERVICES } from '../practice-pages/practice-by-hand';
 import { CHATS, startPracticePages } from '../practice-pages/practice-pages';
 
@@ -18,18 +17,12 @@ const THOUGHT_MS = 1_500;
 test('every letter stands in the chat for which it was typed', async () => {
   const pages = await startPracticePages();
   onTestFinished(pages.stop);
-  const core = await prepareCoreDebugger();
-  const app = await startApplication({
-    isAttached: false,
+  const { app, ask, click } = await startUnattachedApplication({
     server: 'own',
     services: PRACTICE_SERVICES,
-    environment: { ...core.environment, ...pages.environment, HV_TEST_SENDGUARD_FAST: '1' },
+    environment: { ...pages.environment, HV_TEST_SENDGUARD_FAST: '1' },
   });
   onTestFinished(app.stop);
-  const ask = (...call: unknown[]) => {
-    const code = `window.hv.invoke(...${JSON.stringify(call)})`;
-    return core.evaluate(app.processId(), `__hvCoreTest.window().page.mainFrame.run(${JSON.stringify(code)})`);
-  };
   await ask('account:loginStart');
   await app.server.link();
   const consent = { locale: 'en', textVersion: CONSENT_TEXT_VERSIONS.wa_send_risk, textSha256: 'a'.repeat(64) };
@@ -39,8 +32,7 @@ test('every letter stands in the chat for which it was typed', async () => {
   const page = pages.whatsapp;
   await page.deliver('drafted', 'Are you there?');
   await page.switchChat('saved');
-  const window = await until(() => app.xdotool('getactivewindow').catch(() => ''), 'the window');
-  await app.xdotool('mousemove', '--window', window, 900, 760, 'click', 1); // into the message
+  await click([900, 760]); // into the message
   const draft = () => page.chat('saved').draft;
   await app.xdotool('type', 'x');
   await until(() => draft().endsWith('x'), 'the cursor in the message');

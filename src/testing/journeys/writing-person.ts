@@ -1,11 +1,9 @@
 // Somebody writes in a service without looking, and its page goes away meanwhile: whatever took it, and whatever was
 // clicked last. Nothing is attached to the browser. What stands in a page, it tells its site.
 import { setTimeout as pause } from 'node:timers/promises';
-import type { InvokeChannel } from '../../shared/bridge/ui-messages';
-import { startApplication } from '../desk/application';
-import { prepareCoreDebugger } from '../desk/core-debugger';
 import { until } from '../desk/private-desktop';
 import { startTellingSite, telling } from '../desk/telling-site';
+import { startUnattachedApplication } from '../desk/unattached-application';
 import { AT } from './typing-person';
 
 type Told = { text: string; sent: string; hasKeyboard: boolean };
@@ -57,16 +55,10 @@ export async function startWritingPerson() {
     const answer = name === 'news' ? EDITOR : page(site.told.get(name) ?? {});
     setTimeout(() => response.end(answer), answersAfterMs[name] ?? 0);
   });
-  const core = await prepareCoreDebugger();
-  const app = await startApplication({
-    isAttached: false,
-    environment: { ...core.environment, HV_NO_WARMUP: '1' },
+  const { app, inCore, inOwnPage, ask, click } = await startUnattachedApplication({
+    environment: { HV_NO_WARMUP: '1' },
     services: site.services('chat', 'mail', 'news'),
   });
-  const window = await until(() => app.xdotool('getactivewindow').catch(() => ''), 'the window');
-  const inCore = <Answer>(code: string) => core.evaluate<Answer>(app.processId(), code);
-  const inOwnPage = <Answer>(code: string) =>
-    inCore<Answer>(`__hvCoreTest.window().page.mainFrame.run(${JSON.stringify(code)})`);
   const writtenIn = (name: string) => {
     const { sent = '', text = '' } = site.told.get(name) ?? {};
     return sent + text;
@@ -80,10 +72,8 @@ export async function startWritingPerson() {
     /** All that has come into the page of a service, sent or not. */
     writtenIn,
     hasKeyboard: (name: string) => site.told.get(name)?.hasKeyboard === true,
-    /** As the window's page does. */
-    ask: (channel: InvokeChannel, ...words: unknown[]) =>
-      inOwnPage<unknown>(`window.hv.invoke(...${JSON.stringify([channel, ...words])})`),
-    click: ([x, y]: readonly [number, number]) => app.xdotool('mousemove', '--window', window, x, y, 'click', 1),
+    ask,
+    click,
     async stop() {
       await app.stop();
       await site.stop();

@@ -76,6 +76,20 @@ test('a dragged service takes the place of another one, or goes into a workspace
   assert.equal(await openService(), 'whatsapp-000001');
 });
 
+test('a drag that is given up with the Escape key opens nothing, however late the button is let go', async () => {
+  await open();
+  const { x, y } = (await tile('telegram-000003').boundingBox())!;
+  await page.mouse.move(x + 20, y + 20);
+  await page.mouse.down();
+  await page.mouse.move(x + 20, y + 60, { steps: 12 });
+  await page.keyboard.press('Escape');
+  await page.waitForTimeout(400);
+  await page.mouse.move(x + 20, y + 20);
+  await page.mouse.up();
+  await page.waitForTimeout(100);
+  assert.equal(await openService(), 'whatsapp-000001');
+});
+
 test('a hint leads to the hidden service that needs attention', async () => {
   await page.setViewportSize({ width: 1_000, height: 560 });
   await open();

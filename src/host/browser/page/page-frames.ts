@@ -146,7 +146,7 @@ export function createPageFrames({
       expression: 'document.activeElement',
       ...context,
     });
-    if (result.objectId === undefined || !/iframe|frame/i.test(result.className ?? '')) return null;
+    if (result.objectId === undefined || !/frame/i.test(result.className ?? '')) return null;
     const { node } = await record.target.send('DOM.describeNode', { objectId: result.objectId });
     return node.frameId ?? null;
   }

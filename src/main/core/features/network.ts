@@ -29,7 +29,7 @@ export function wireNetwork(deps: FeatureDeps): Feature<NetworkService, 'network
     registry: core.registry,
     secrets: host.secrets,
     platform: createNetworkPlatform({
-      host: { ...host, dialogs: core.dialogs },
+      host: { app, session: host.session, dialogs: core.dialogs },
       dohUrl,
       timers,
       log: log.child('platform'),

@@ -11,6 +11,7 @@ import type { ServiceInstance } from '../../../shared/services/service';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { createMemoryHost } from '../../../testing/memory-host/memory-host';
 import { createMemoryDownload } from '../../../testing/memory-host/memory-session';
+import '../wiring/application-parts'; // the test would wait for it to be read
 import { runApplication } from '../wiring/run-application';
 
 const folders: string[] = [];

@@ -11,6 +11,7 @@ import { hasProgram, startPrivateDesktop, until } from '../../../testing/desk/pr
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { testService } from '../../../testing/fixtures/test-views';
 import { createMemoryHost } from '../../../testing/memory-host/memory-host';
+import '../../core/wiring/application-parts'; // the test would wait for it to be read
 import { runApplication } from '../../core/wiring/run-application';
 
 const chat = testService('telegram-00000a', { type: 'telegram', name: 'Chat', url: 'https://web.telegram.org/k/' });

@@ -1,5 +1,4 @@
 // Where a service lives: its start address and the hosts that count as its own.
-import type { ServiceDefinition } from '../../../shared/services/catalog';
 import type { ServiceInstance } from '../../../shared/services/service';
 import {
   allowedHostsFor,
@@ -21,12 +20,9 @@ export function createServiceAddresses({ application, stage }: ServiceAddressesD
   const { registry, getDefinition, overrides } = application;
   const effectiveUrl = (service: ServiceInstance) => overrides.serviceUrls.get(service.type) ?? service.url;
 
-  function effectiveAllowedHosts(
-    service: ServiceInstance,
-    definition: ServiceDefinition | undefined = getDefinition(service.type),
-  ) {
+  function effectiveAllowedHosts(service: ServiceInstance) {
     const isOverridden = overrides.serviceUrls.has(service.type);
-    const entryHosts = isOverridden ? [] : (definition?.allowedHosts ?? []);
+    const entryHosts = isOverridden ? [] : (getDefinition(service.type)?.allowedHosts ?? []);
     return allowedHostsFor(entryHosts, effectiveUrl(service), { siteWide: serviceHostsSiteWide(service.type) });
   }
 

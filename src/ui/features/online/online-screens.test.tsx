@@ -106,6 +106,9 @@ test('a refused wipe keeps its question open, with the reason in it', async () =
     /b\*+@example.com.*Failed: A service is locked/,
   );
   assert.equal(document.querySelector('fieldset')!.disabled, false);
+  await press('Cancel');
+  await press(/^Delete this PC's data/);
+  assert.doesNotMatch(document.querySelector('[role=alertdialog]')!.textContent, /Failed/);
 });
 
 test('a version that is no longer served covers the window, and leads to the download page', async () => {

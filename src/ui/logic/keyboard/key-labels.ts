@@ -6,7 +6,7 @@ import { type CommandName, KEYBOARD_COMMANDS, shownKeys } from '../../../shared/
 export const primaryKey = (platform: Platform) => (platform === 'darwin' ? '⌘' : 'Ctrl');
 export const altKey = (platform: Platform) => (platform === 'darwin' ? '⌥' : 'Alt');
 
-/** The keys that work everywhere, also while a service has the focus; none for a command without keys. */
+/** Empty for a command without keys. */
 export const shortcutKeys = (name: CommandName, platform: Platform): string[] =>
   acceleratorKeys(shownKeys(name), platform);
 

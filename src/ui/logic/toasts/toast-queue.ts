@@ -96,7 +96,7 @@ export function pushToast(input: ToastOptions & { kind: ToastKind; title: string
 }
 
 /** Without an id it removes all. */
-export function dismissToast(id?: string) {
+function dismissToast(id?: string) {
   for (const each of id === undefined ? [...countdowns.keys()] : [id]) stopCountdown(each);
   useToastStore.setState((state) => {
     const toasts = id === undefined ? [] : state.toasts.filter((toast) => toast.id !== id);

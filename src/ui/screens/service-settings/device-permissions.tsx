@@ -8,7 +8,7 @@ import { StatusBadge } from '../../kit/icons/status-badge';
 import { LoadingRows } from '../../kit/settings-widgets/loading-rows';
 import { SettingRow } from '../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../kit/settings-widgets/settings-section';
-import { reportFailure } from '../../logic/actions/attempt';
+import { attempt, reportFailure } from '../../logic/actions/attempt';
 import { serviceAction } from '../../logic/actions/services';
 import { toast } from '../../logic/toasts/toast-queue';
 import { getBridge } from '../../state/bridge/bridge';
@@ -46,9 +46,7 @@ export function DevicePermissions({ service }: { service: ServiceInstance }) {
   }
 
   async function askAgain() {
-    await getBridge()
-      .invoke('media:permissions:askAgain', service.id)
-      .catch((error) => reportFailure('serviceSettings.devices.revokeFailed', error));
+    await attempt('toast.error', 'media:permissions:askAgain', service.id);
     await refresh();
   }
 

@@ -25,7 +25,7 @@ import { reorderServices } from '../../logic/actions/services';
 import { moveServiceToWorkspace } from '../../logic/actions/workspaces';
 import { type SidebarMetrics, tileBox } from '../../logic/theme/sidebar-metrics';
 import { useAppStore } from '../../state/store/app-store';
-import { markDragEnd, markDragGivenUp } from './click-after-drag';
+import { markDragEnd } from './click-after-drag';
 import { useServiceFacts } from './service-facts';
 import { TileContent, tileClass } from './tile-look';
 
@@ -92,7 +92,8 @@ export function ServiceDragArea({ metrics, children }: { metrics: SidebarMetrics
     // Else the page of a service takes what the pointer does above it, and the drag never ends.
     const { target, pointerId } = activatorEvent as PointerEvent;
     (target as Element).setPointerCapture(pointerId);
-    // Where it has ended before the next drawing, as on a busy computer, the kit tells of no end.
+    // The kit tells of no end where that comes before the next drawing, as on a busy computer. A drag that was given up
+    // still ends with a release, maybe much later.
     const note = () => {
       markDragEnd();
       setDraggedId(null);
@@ -106,11 +107,6 @@ export function ServiceDragArea({ metrics, children }: { metrics: SidebarMetrics
     if (over && over.id !== active.id) drop(String(active.id), String(over.id));
   }
 
-  function giveUp() {
-    markDragGivenUp();
-    setDraggedId(null);
-  }
-
   return (
     <DndContext
       sensors={sensors}
@@ -119,7 +115,7 @@ export function ServiceDragArea({ metrics, children }: { metrics: SidebarMetrics
       accessibility={SILENT}
       onDragStart={begin}
       onDragEnd={end}
-      onDragCancel={giveUp}
+      onDragCancel={() => setDraggedId(null)}
     >
       {children}
       {/* Nothing else reacts to the pointer meanwhile. */}

@@ -5,6 +5,5 @@ export const a11y: typeof twin = {
   closeDialog: 'Close dialog',
   notifications: 'Notifications',
   homeActive: 'Home (active)',
-  serviceIcon: '{name} icon',
   progress: 'Progress {value}%',
 };

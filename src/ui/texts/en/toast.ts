@@ -9,7 +9,6 @@ export const toast: typeof toastTwin = {
   activateFailed: 'Couldn’t open the service',
   hubRevoked: 'This computer was removed from your Halvana account.',
   hubReplaced: 'Halvana in another window or on another computer took over the AI connection.',
-  hubConnected: 'AI control connected',
   copyFailed: 'Couldn’t copy to the clipboard',
   dndOn: 'Do Not Disturb is on',
   dndOff: 'Do Not Disturb is off',

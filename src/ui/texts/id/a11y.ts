@@ -4,6 +4,5 @@ export const a11y = {
   closeDialog: 'Tutup dialog',
   notifications: 'Notifikasi',
   homeActive: 'Beranda (aktif)',
-  serviceIcon: 'Ikon {name}',
   progress: 'Kemajuan {value}%',
 };

@@ -8,7 +8,6 @@ export const toast = {
   activateFailed: 'Layanan gagal dibuka',
   hubRevoked: 'Komputer ini dikeluarkan dari akun Halvana Anda.',
   hubReplaced: 'Koneksi AI diambil alih oleh Halvana di jendela atau komputer lain.',
-  hubConnected: 'Kendali AI terhubung',
   copyFailed: 'Gagal menyalin ke papan klip',
   dndOn: 'Jangan Ganggu aktif',
   dndOff: 'Jangan Ganggu dimatikan',

@@ -41,6 +41,18 @@ test('the person decides, once for each page, whether unsaved work is left', asy
   expect([await answer, boxes()]).toEqual([true, 3]);
 });
 
+test('what was given up for a command that did nothing is asked about again a minute later', async () => {
+  const { manager, boxes, choose, timers } = await setup();
+  choose(LEAVE);
+  const leave = async () => [await manager.mayLeave('a'), boxes()];
+  expect([await leave(), await leave()]).toEqual([
+    [true, 1],
+    [true, 1],
+  ]);
+  await timers.advanceAsync(60_000);
+  expect(await leave()).toEqual([true, 2]);
+});
+
 test('one page that is to stay keeps them all, and the others ask again the next time', async () => {
   const { manager, boxes, choose } = await setup();
   choose(LEAVE, STAY);

@@ -1,5 +1,6 @@
 // Asks the person before a page is left that would rather stay, as one with unsaved work does.
 
+import { isWithin } from '../../../base/limits/rate-gate';
 import { createStepChain } from '../../../base/timing/step-chain';
 import { withTimeLimit } from '../../../base/timing/time-limit';
 import { showGatedDialog } from '../../permissions/gated-dialog';
@@ -14,6 +15,8 @@ import { isWorkGivenUp, unsavedBox } from './unsaved-box';
 
 /** A page that hangs has no say. */
 const ANSWER_LIMIT_MS = 3_000;
+/** Long enough for all steps of one command, such as the start of a tunnel. But a command can also do nothing. */
+const GIVEN_UP_MS = 60_000;
 
 export type LeaveQuestion = ReturnType<typeof createLeaveQuestion>;
 export type LeaveQuestionDeps = {
@@ -44,8 +47,11 @@ export function createLeaveQuestion({ application, stage, leases, remote }: Leav
     return isGivenUp;
   }
 
-  /** One command may take the page away in several steps. */
-  const wasGivenUp = (view: ViewEntry) => (givenUpAt.get(view) ?? 0) > (view.input.localAt ?? 0);
+  /** Just now, and nobody has touched the page since. */
+  function wasGivenUp(view: ViewEntry): boolean {
+    const at = givenUpAt.get(view) ?? 0;
+    return at > (view.input.localAt ?? 0) && isWithin(at, GIVEN_UP_MS, now());
+  }
 
   /** However often it is asked meanwhile, there is one box; those of other pages come after it. */
   function ask(view: ViewEntry): Promise<boolean> {

@@ -72,6 +72,28 @@ test('what is typed while a service loads is written into its page before any la
   expect([waiting(), pageOf('a').isFocused]).toEqual(['nothing', true]);
 });
 
+test('keys wait for the text of the service in front, though the one before it answers first', async () => {
+  const host = createMemoryHost();
+  const waiting = whatWaits(host);
+  const services = [testService('a'), testService('b')];
+  const { manager, open, drive, settle } = createTestManager(host, { services, typed: 'halo' });
+  const leave: Record<string, (error: Error) => void> = {};
+  for (const id of ['a', 'b']) {
+    await open(id);
+    drive(id).answerCode(() => new Promise((_, reject) => (leave[id] = reject))); // it has yet to find its field
+    manager.noteWriting(id);
+    await settle();
+  }
+  for (const [id, expected] of [
+    ['a', 'all'],
+    ['b', 'nothing'],
+  ] as const) {
+    leave[id]?.(new Error('the document is gone'));
+    await settle();
+    expect(waiting()).toBe(expected);
+  }
+});
+
 test('keys wait until the service beneath a dialog is hidden, which can move the focus once more', async () => {
   const host = createMemoryHost();
   const waiting = whatWaits(host);

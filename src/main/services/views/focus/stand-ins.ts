@@ -33,7 +33,7 @@ export function createStandIns({ application, stage }: StandInsDeps) {
   const pause = createTimerSlot(timers);
   const longestWait = createTimerSlot(timers);
   let handedOver: Promise<void> = Promise.resolve();
-  let noteAnswer = () => {};
+  let noteAnswer = (_id: string) => {};
 
   function findPlace(id: string): Place {
     const view = livingView(stage, id);
@@ -109,7 +109,8 @@ export function createStandIns({ application, stage }: StandInsDeps) {
       if (id === null) return handedOver;
       handedOver = new Promise((done) => {
         const cancel = timers.after(ANSWER_LIMIT_MS, done);
-        noteAnswer = () => {
+        noteAnswer = (answered) => {
+          if (answered !== id) return; // of the service that was in front before
           cancel();
           done();
         };
@@ -131,7 +132,7 @@ export function createStandIns({ application, stage }: StandInsDeps) {
         begun.set(id, place);
         pause.set(PAUSE_MS, letPageCome); // it may be back already, so that nobody else would ask again
       }
-      noteAnswer();
+      noteAnswer(id);
       return answer;
     },
   });

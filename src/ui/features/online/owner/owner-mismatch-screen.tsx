@@ -49,7 +49,14 @@ export function OwnerMismatchScreen() {
     return answer.ok;
   }
 
+  /** What failed before says nothing of what is asked now. */
+  function askToWipe() {
+    setOutcome(null);
+    setIsAsking(true);
+  }
+
   async function signOut() {
+    setOutcome(null);
     const missing = await run('signout', readMissingPassword);
     setMissingPassword(missing);
     if (!missing) await choose('signout');
@@ -78,7 +85,7 @@ export function OwnerMismatchScreen() {
         {mayAdopt && (
           <OwnerChoiceButton choice="adopt" Icon={FolderCheck} running={running} onClick={() => void choose('adopt')} />
         )}
-        <OwnerChoiceButton choice="wipe" Icon={Trash2} running={running} onClick={() => setIsAsking(true)} />
+        <OwnerChoiceButton choice="wipe" Icon={Trash2} running={running} onClick={askToWipe} />
         <OwnerChoiceButton choice="signout" Icon={LogOut} running={running} onClick={() => void signOut()} />
       </fieldset>
       {!isAsking && !missingPassword && failure}

@@ -4,7 +4,7 @@ import type {
   OutgoingTransfer,
   TransferHistoryEntry,
 } from '../../../../shared/online/transfer-status';
-import { dismissToast, toast } from '../../../logic/toasts/toast-queue';
+import { toast } from '../../../logic/toasts/toast-queue';
 import { getTranslator } from '../../../texts/ui-translator';
 import { joinNames, namesOf } from './transfer-rules';
 import { openTransferReview } from './transfer-store';
@@ -20,7 +20,7 @@ function outgoingClosed({ localId, mode, to, services }: OutgoingTransfer, entry
   const id = `transfer-out-${localId}`;
   const values = { name: to.name, services: joinNames(namesOf(services), lang) };
   const nothingDeleted = t('transfer.send.nothingDeleted');
-  dismissToast(SEND_TOAST_ID);
+  toast.dismiss(SEND_TOAST_ID);
 
   if (sourceKept)
     toast.warning(t('transfer.send.keptMove'), { id, description: t('transfer.send.keptMoveBody', values) });

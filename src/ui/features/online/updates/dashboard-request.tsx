@@ -9,7 +9,7 @@ import { Spinner } from '../../../kit/controls/spinner';
 import { DialogBody, DialogFooter, focusBox } from '../../../kit/dialogs/dialog';
 import { MarkedHeader } from '../../../kit/dialogs/marked-header';
 import { ModalDialog } from '../../../kit/dialogs/modal-dialog';
-import { dismissToast } from '../../../logic/toasts/toast-queue';
+import { toast } from '../../../logic/toasts/toast-queue';
 import { useAppStore } from '../../../state/store/app-store';
 import { createUiStore } from '../../../state/store/ui-store';
 import { useNow } from '../../../texts/clocks';
@@ -44,7 +44,7 @@ export function RemoteUpdatePrompt() {
   const notes = useReleaseNotes(version);
   const isOpen = key !== null && !keys.includes(key);
   useEffect(() => {
-    if (isOpen) dismissToast(readyToastId(version));
+    if (isOpen) toast.dismiss(readyToastId(version));
   }, [isOpen, version]);
 
   async function answer(choice: RemoteChoice) {

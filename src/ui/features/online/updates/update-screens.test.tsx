@@ -4,7 +4,7 @@ import { act } from 'react';
 import { test } from 'vitest';
 import type { UpdateStatus } from '../../../../shared/online/update-status';
 import { hasButton, press, screenText, showScreen } from '../../../../testing/fixtures/shown-screen';
-import { dismissToast, useToastStore } from '../../../logic/toasts/toast-queue';
+import { toast, useToastStore } from '../../../logic/toasts/toast-queue';
 import { useAppStore } from '../../../state/store/app-store';
 import { RemoteUpdatePrompt } from './dashboard-request';
 import { UpdateReadyToast } from './ready-toast';
@@ -48,7 +48,7 @@ test('a countdown can be stopped', async () => {
 });
 
 test('a version that becomes ready is told of, but not one that already was', async () => {
-  dismissToast();
+  toast.dismiss();
   await setUpdate({ notifiedVersion: '0.6.0' });
   await showScreen(UpdateReadyToast);
   const titles = () => useToastStore.getState().toasts.map(({ title }) => title);

@@ -1,7 +1,6 @@
 // The chat accounts on this PC.
 export const accounts = {
   group: 'HV Chat accounts',
-  entry: 'HV Chat · {label}',
   state: {
     ended: 'Signed out',
     paused: 'Paused',
@@ -62,7 +61,6 @@ export const accounts = {
   notPrimary: 'Don’t use {email}: that is this app’s primary account.',
   continue: 'Continue',
   starting: 'Getting ready…',
-  codeTitle: 'Match this code',
   codeBody: 'In your browser, sign in with the account you want to add, then match this code.',
   codeLabel: 'Code',
   copyCode: 'Copy code',

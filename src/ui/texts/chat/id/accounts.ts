@@ -1,7 +1,6 @@
 // The chat accounts on this PC.
 export const accounts = {
   group: 'Akun HV Chat',
-  entry: 'HV Chat · {label}',
   state: {
     ended: 'Sudah keluar',
     paused: 'Dijeda',
@@ -62,7 +61,6 @@ export const accounts = {
   notPrimary: 'Jangan pakai {email}: itu akun utama aplikasi ini.',
   continue: 'Lanjutkan',
   starting: 'Menyiapkan…',
-  codeTitle: 'Cocokkan kode ini',
   codeBody: 'Di browser, masuk dengan akun yang ingin Anda tambahkan, lalu cocokkan kode ini.',
   codeLabel: 'Kode',
   copyCode: 'Salin kode',

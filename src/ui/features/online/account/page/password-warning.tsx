@@ -12,7 +12,7 @@ export function PasswordWarning({ missing, onSet }: { missing: MissingPassword; 
     <Callout
       live
       tone="warning"
-      className="mb-3"
+      className="not-last:mb-3"
       title={t('settings.noPassword.title')}
       action={
         isSettable && (

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import type { OutgoingTransfer } from '../../../../../shared/online/transfer-status';
 import { Button, type ButtonSize } from '../../../../kit/controls/button';
 import { ConfirmDialog } from '../../../../kit/dialogs/confirm-dialog';
-import { dismissToast, toast } from '../../../../logic/toasts/toast-queue';
+import { toast } from '../../../../logic/toasts/toast-queue';
 import { useTranslator } from '../../../../texts/ui-translator';
 import { canCancel, errorText } from '../transfer-rules';
 import { cancelTransfer } from '../transfer-store';
@@ -30,7 +30,7 @@ export function CancelTransferButton({
       toast.error(errorText(t, error));
       return false;
     }
-    dismissToast(SEND_TOAST_ID);
+    toast.dismiss(SEND_TOAST_ID);
     return toast.info(t('transfer.active.canceled'));
   }
 
