@@ -24,6 +24,9 @@ inOwnNetwork(import.meta.filename, () => {
     await viewer.click(0.5, 0.05);
     await viewer.page.getByText('Screen sharing starts only on the PC').waitFor();
     await isRefused();
+    await click(page, 'button');
+    await app.ui.getByText('Somebody is using Meetings through Live View').first().waitFor();
+    await isRefused();
     await viewer.end();
     await expect.poll(() => invoke(app, 'liveView:status'), SOON).toMatchObject({ sessions: [] });
 

@@ -65,6 +65,10 @@ test(
     const message = panel.getByLabel('Message', { exact: true });
     await message.fill('Yes, we are open');
     expect(await message.evaluate((field: HTMLTextAreaElement) => field.spellcheck)).toBe(false);
+    await panel.evaluate('window.isOld = true');
+    await member.ui.locator('[data-team-item]').click(); // loads the page anew
+    const draft = `window.isOld ? '' : document.querySelector('textarea')?.value`;
+    await soon(() => panel.evaluate(draft)).toBe('Yes, we are open');
     await panel.getByRole('button', { name: 'Send' }).click();
     await soon(pages.whatsapp.sent).toEqual([{ chat: 'saved', text: 'Yes, we are open' }]);
     await panel.getByText('Sent by Budi').waitFor();

@@ -191,6 +191,16 @@ test('only a click opens a popup, which shares the sign-in, or leads to another 
   assert.deepEqual([views.openedOutside, views.pageOf('a').url], [[second.url, second.url], first.url]);
   assert.equal(second.loads.length, loads);
   await soon(() => application.host.app.windows().length === 1, 'the end of the empty popup');
+
+  // Such a link leaves its window no way to the page.
+  await run('a', `document.querySelector('a').target = '_blank'`);
+  await click('link');
+  const apart = await soon(() => findPopup()?.page, 'the link in a new window');
+  await soon(() => apart.url.endsWith('/linked'), 'its page');
+  assert.equal(await apart.mainFrame?.run('opener === null'), true);
+  findPopup()?.close();
+  views.window.focus();
+  await soon(() => views.window.isFocused, 'the window behind it');
 });
 
 test('what a page asks for is decided by what the person did', async () => {

@@ -7,10 +7,6 @@ export const screenShareText = createLookup({
     id: 'Jendela untuk memilih layar tidak bisa dibuka. Coba bagikan lagi.',
     en: 'The window for choosing a screen could not be opened. Try sharing again.',
   },
-  remoteControl: {
-    id: 'Seseorang sedang memakai {service} lewat Live View. Anda bisa membagikan layar setelah itu berakhir.',
-    en: 'Somebody is using {service} through Live View. You can share your screen once that has ended.',
-  },
   startTitle: { id: '{service} mulai membagikan layar Anda', en: '{service} started sharing your screen' },
   startBody: { id: 'Bukan Anda? Tekan Hentikan.', en: 'Not you? Press Stop.' },
   startBodyClick: {

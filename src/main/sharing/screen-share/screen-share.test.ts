@@ -231,7 +231,7 @@ test('a lock closes the picker and ends what it covers', async () => {
   assert.equal(await allowed, false);
 });
 
-test('the person hears of a picker that could not open, and of no other end', async () => {
+test('the person hears of a picker that could not open or that somebody from afar has ended, and of no other end', async () => {
   const { host, world, ask, picker, timers } = await setup();
   const unused = await ask();
   timers.advance(60_000);
@@ -240,14 +240,10 @@ test('the person hears of a picker that could not open, and of no other end', as
   host.drive.page(picker()!.page!).crash();
   assert.equal(await allowed, false);
   assert.match(world.toasts.join(), /could not be opened/);
-});
-
-test('who cannot share because somebody uses the service from afar is told so; the one from afar is not', async () => {
-  const { world, ask } = await setup();
-  world.facts = { ...CALM, isRemoteControlled: true, lastInputRemote: true };
-  assert.deepEqual([await (await ask()).allowed, world.toasts], [false, []]);
+  const ended = await ask();
   world.facts = { ...CALM, isRemoteControlled: true };
-  assert.equal(await (await ask()).allowed, false);
+  timers.advance(1_000);
+  assert.equal(await ended.allowed, false);
   assert.match(world.toasts.join(), /using meet-000001 through Live View/);
 });
 

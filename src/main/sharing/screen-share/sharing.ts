@@ -7,12 +7,12 @@ import { SCREEN_SHARE_LIMITS } from '../../../shared/sharing/call-contract';
 import type { ScreenShareView } from '../../../shared/sharing/screen-share';
 import { createQuietLog } from '../../base/limits/quiet-log';
 import {
-  type CaptureFacts,
   decideDisplayCapture,
   displayCaptureCheck,
   type ShareFacts,
 } from '../../services/views/capture/capture-decisions';
 import type { CaptureContext } from '../../services/views/capture/capture-facts';
+import { captureText } from '../../services/views/capture/capture-texts';
 import { type CaptureSource, releaseSource, type ServiceSource } from './capture-source';
 import { createPickerSources } from './picker/picker-sources';
 import { openPickerWindow } from './picker/picker-window';
@@ -28,8 +28,6 @@ import { createSharePill } from './share-pill';
 const START_NOTIFY_DELAY_MS = 700;
 /** Why its window went without anybody's wish. */
 const PICKER_FAILURES: ReadonlySet<string> = new Set(['picker_not_ready', 'load_failed', 'crashed']);
-/** Would the click of the person at the computer have done, but for whoever uses the page from afar? */
-const asUnwatched = (facts: CaptureFacts): CaptureFacts => ({ ...facts, isRemoteControlled: false });
 const newId = () => randomBytes(12).toString('base64url');
 const newToken = () => randomBytes(18).toString('base64url');
 
@@ -166,6 +164,10 @@ export function createSharing(deps: ScreenShareDeps, { shareFacts, onChange }: S
           if (PICKER_FAILURES.has(reason)) {
             notifyUser({ kind: 'error', message: screenShareText(lang(), 'pickerFailed') });
           }
+          if (reason === 'remote_control') {
+            const message = captureText(lang(), 'remoteControl', { service: nameOf(context) });
+            notifyUser({ kind: 'info', message });
+          }
           emit();
           resolve(source);
         },
@@ -196,14 +198,9 @@ export function createSharing(deps: ScreenShareDeps, { shareFacts, onChange }: S
       const { instanceId, frameKind, facts } = context;
       const recent = requests.note(instanceId);
       const isFull = shares.list().length >= SCREEN_SHARE_LIMITS.maxShares;
-      const share = shareFacts(instanceId, recent);
-      const refusal = decideDisplayCapture(facts, share) ?? (isFull ? 'busy' : findProblem(context));
+      const refusal =
+        decideDisplayCapture(facts, shareFacts(instanceId, recent)) ?? (isFull ? 'busy' : findProblem(context));
       if (refusal) {
-        const isOnlyRemote = refusal === 'remote_control' && !decideDisplayCapture(asUnwatched(facts), share);
-        if (isOnlyRemote) {
-          const message = screenShareText(lang(), 'remoteControl', { service: nameOf(context) });
-          notifyUser({ kind: 'info', message });
-        }
         quietLog.info(`${instanceId}:${refusal}`, 'permintaan berbagi layar ditolak', {
           id: instanceId,
           reason: refusal,

@@ -16,27 +16,36 @@ export type ComposerProps = {
   send: (text: string) => Promise<Sent>;
   /** A team's owner may change it while somebody writes. */
   canSend: boolean;
+  /** Under this name the text outlives the field, and a load of the page. */
+  draftKey: string;
   /** What stands here unsent, for whoever outlives this field. */
   unsent: RefObject<string>;
 };
 
-export function Composer({ send: deliver, canSend, unsent }: ComposerProps) {
-  const [text, setText] = useState('');
+export function Composer({ send: deliver, canSend, draftKey, unsent }: ComposerProps) {
+  const [text, setText] = useState(() => sessionStorage.getItem(draftKey) ?? '');
   const [sent, setSent] = useState<Sent | null>(null);
   const { run, isBusy, isDone, refused } = useAction();
   const words = texts.dashboard;
 
   useEffect(() => {
-    unsent.current = isBusy ? '' : text.trim();
-  }, [unsent, text, isBusy]);
+    const left = isBusy ? '' : text; // what is on its way is not to be sent again
+    unsent.current = left.trim();
+    sessionStorage.setItem(draftKey, left);
+  }, [draftKey, unsent, text, isBusy]);
 
   const isForbidden = !canSend && !isBusy && !refused?.maybeSent;
 
   function send() {
     if (isBusy || !canSend || !text.trim()) return;
     void run(async () => {
-      setSent(await deliver(text));
-      setText('');
+      try {
+        setSent(await deliver(text));
+        setText('');
+      } catch (error) {
+        sessionStorage.setItem(draftKey, text); // the person may be in another chat by now
+        throw error;
+      }
     });
   }
 

@@ -113,7 +113,12 @@ export function Conversation({ target, chat, row, people, ownId, canSend, unsent
           ))}
         </ol>
       </div>
-      <Composer send={send} canSend={canSend} unsent={unsent} />
+      <Composer
+        send={send}
+        canSend={canSend}
+        draftKey={`draft ${JSON.stringify([ownId, target, chat])}`}
+        unsent={unsent}
+      />
     </section>
   );
 }

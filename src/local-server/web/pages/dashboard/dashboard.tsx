@@ -20,11 +20,16 @@ import { ServiceList } from './service-list';
 
 type Choice = { deviceId?: string; account?: string; chat?: string };
 
+/** Under this name the tab keeps the service's chat in which something was being written. */
+const writingIn = ({ deviceId, account }: Choice) => `writing ${deviceId} ${account}`;
+
 /** What the address names: `/devices/ID?service=…&team=…`. */
 function readAddress() {
   const query = new URLSearchParams(location.search);
   const deviceId = /^\/devices\/([^/]+)/.exec(location.pathname)?.[1];
-  return { teamId: query.get('team') ?? '', choice: { deviceId, account: query.get('service') ?? undefined } };
+  const service = { deviceId, account: query.get('service') ?? undefined };
+  const chat = sessionStorage.getItem(writingIn(service)) || undefined;
+  return { teamId: query.get('team') ?? '', choice: { ...service, chat } };
 }
 
 export function Dashboard({ visitor }: { visitor: Visitor }) {
@@ -40,6 +45,12 @@ export function Dashboard({ visitor }: { visitor: Visitor }) {
   /** Was being written when its channel was no longer shared. */
   const [orphan, setOrphan] = useState('');
   const leftOver = teamId && choice.chat ? unsent.current : orphan;
+
+  useEffect(() => {
+    const keep = () => sessionStorage.setItem(writingIn(choice), (unsent.current && choice.chat) || '');
+    addEventListener('pagehide', keep);
+    return () => removeEventListener('pagehide', keep);
+  }, [choice]);
 
   const paired = computers?.flatMap(({ deviceId, ...rest }) => (deviceId ? { ...rest, deviceId } : [])) ?? [];
   const computer =

@@ -32,6 +32,12 @@ const Brand = () => (
   </a>
 );
 
+async function signOut() {
+  await ask('sign-out', {}).catch(() => {}); // the next page tells whether it worked
+  sessionStorage.clear(); // what was being written is for nobody else who uses this browser
+  location.assign('/');
+}
+
 export function Portal({ visitor: { account }, children }: { visitor: Visitor; children: ReactNode }) {
   return (
     <div className="flex h-full flex-col">
@@ -56,7 +62,7 @@ export function Portal({ visitor: { account }, children }: { visitor: Visitor; c
           ))}
         </nav>
         <span className="min-w-0 truncate text-right text-muted max-lg:flex-1">{account.email}</span>
-        <Button size="sm" onClick={() => ask('sign-out', {}).finally(() => location.assign('/'))}>
+        <Button size="sm" onClick={() => void signOut()}>
           {texts.nav.signOut}
         </Button>
       </header>

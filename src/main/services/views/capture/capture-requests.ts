@@ -2,16 +2,18 @@
 import type { CaptureQuestion, PermissionQuestion } from '../../../../host/api';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import { createRateGate } from '../../../base/limits/rate-gate';
+import { serviceNameOf } from '../service-name';
 import type { RemoteUse } from '../service-use';
 import type { ViewsDeps } from '../views-deps';
 import { type CaptureRefusal, decideDisplayCapture, type ShareFacts } from './capture-decisions';
 import { type CaptureContext, type CaptureFacts, resolveRequestFrame } from './capture-facts';
+import { captureText } from './capture-texts';
 
 const REMOTE_SHARE_NOTICE_MS = 3_000;
 
 export type CaptureRequests = ReturnType<typeof createCaptureRequests>;
 export type CaptureRequestsDeps = {
-  application: Pick<ViewsDeps, 'screenShare' | 'log' | 'now'>;
+  application: Pick<ViewsDeps, 'screenShare' | 'registry' | 'getDefinition' | 'notifyUser' | 'lang' | 'log' | 'now'>;
   captureFacts: Pick<CaptureFacts, 'captureContext'>;
   remote: Pick<RemoteUse, 'notice'>;
 };
@@ -21,7 +23,7 @@ type Asker = Pick<PermissionQuestion, 'page' | 'frame' | 'isMainFrame' | 'reques
 export function createCaptureRequests({ application, captureFacts, remote }: CaptureRequestsDeps) {
   const { screenShare, log, now } = application;
   const quietLog = createQuietLog(log, now);
-  const viewerNotices = createRateGate(REMOTE_SHARE_NOTICE_MS);
+  const notices = createRateGate(REMOTE_SHARE_NOTICE_MS);
 
   function contextOf(id: string, { page, frame, isMainFrame, requestingUrl }: Asker): CaptureContext | null {
     const found = page && !page.isDestroyed ? resolveRequestFrame(page.mainFrame, isMainFrame, requestingUrl) : null;
@@ -46,6 +48,15 @@ export function createCaptureRequests({ application, captureFacts, remote }: Cap
     };
   }
 
+  /** Nobody shares while the service is used from afar. Whoever has clicked here is told so, too. */
+  function tellOfRemoteUse({ instanceId: id, facts }: CaptureContext) {
+    if (notices.allow(`viewer:${id}`, now())) remote.notice(id, 'screen_share_local_only');
+    const alone = { ...facts, isRemoteControlled: false, lastInputRemote: false };
+    if (decideDisplayCapture(alone, shareFacts()) || !notices.allow(`here:${id}`, now())) return;
+    const service = serviceNameOf(id, application);
+    application.notifyUser({ kind: 'info', message: captureText(application.lang(), 'remoteControl', { service }) });
+  }
+
   function refuse(id: string, reason: CaptureRefusal | 'unavailable' | 'frame', frameKind?: string): false {
     const message = 'izin media tanpa kamera/mikrofon (tangkap layar) ditolak';
     quietLog.debug(`${id}:${reason}`, message, { id, reason, frameKind });
@@ -60,8 +71,7 @@ export function createCaptureRequests({ application, captureFacts, remote }: Cap
       if (!context) return refuse(id, 'frame');
       const refusal = decideDisplayCapture(context.facts, shareFacts());
       if (refusal) {
-        if (refusal === 'remote_control' && viewerNotices.allow(id, now()))
-          remote.notice(id, 'screen_share_local_only');
+        if (refusal === 'remote_control') tellOfRemoteUse(context);
         return refuse(id, refusal, context.frameKind);
       }
       log.info('permintaan berbagi layar diteruskan ke pemilih', { id, frameKind: context.frameKind });

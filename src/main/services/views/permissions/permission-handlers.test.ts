@@ -69,18 +69,23 @@ test('a screen capture reaches the picker only right after the person’s own cl
   expect(requests[0]).toMatchObject({ instanceId: 'a', frameKind: 'main', frameHost: null });
 });
 
-test('a captured screen stays with the person here: a remote viewer is told so, not too often', async () => {
+test('nobody captures the screen while a viewer works in the service: both are told, not too often', async () => {
   const notices: unknown[] = [];
   const remote = {
     isControlled: () => true,
     notice: (...facts: unknown[]) => void notices.push(facts),
   };
   const { requests, deps } = shareStandIn();
-  const { ask, timers } = await setup({ deps, remote });
+  const { ask, site, timers, toasts } = await setup({ deps, remote });
   await ask({});
   await ask({});
   timers.advance(3_000);
   await ask({});
+  expect(toasts).toEqual([]);
+  site.input('mouseDown');
+  await ask({});
+  await ask({});
+  expect(toasts).toEqual([{ kind: 'info', message: expect.stringContaining('using Service a through Live View') }]);
   expect(notices).toEqual([
     ['a', 'screen_share_local_only'],
     ['a', 'screen_share_local_only'],

@@ -61,6 +61,20 @@ test('a sign-in goes on in its popup when it is handed to another site', async (
   expect(openedOutside).toEqual(['https://news.example/']);
 });
 
+test('what somebody from afar clicks in a popup opens no browser here', async () => {
+  const { host, site, click, openedOutside, timers } = await setup();
+  click();
+  const popup = site.openWindow('https://chat.example/call')!;
+  await timers.advanceAsync(6_000); // the click that opened it no longer counts
+  const inner = host.drive.page(popup.page!);
+  inner.input('mouseDown', { isInjected: true });
+  await inner.navigate('https://news.example/');
+  expect(openedOutside).toEqual([]);
+  inner.input('mouseDown');
+  await inner.navigate('https://news.example/');
+  expect(openedOutside).toEqual(['https://news.example/']);
+});
+
 const COMPANY = 'https://company.example/';
 test('a dialog that a page waits for is its own, wherever it leads; a clicked link in it still opens the browser', async () => {
   const { host, site, click, openedOutside, timers } = await setup();
