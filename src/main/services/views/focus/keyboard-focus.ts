@@ -11,7 +11,7 @@ export type KeyboardFocus = ReturnType<typeof createKeyboardFocus>;
 export type KeyboardFocusDeps = {
   application: Pick<ViewsDeps, 'host' | 'timers' | 'askCursor'>;
   stage: Stage;
-  standIns: Pick<StandIns, 'begin' | 'isNeeded' | 'handOver'>;
+  standIns: Pick<StandIns, 'begin' | 'isNeeded' | 'handOver' | 'noteClick'>;
 };
 /** What the window's own page tells about itself. */
 type WindowCursor = {
@@ -153,7 +153,11 @@ export function createKeyboardFocus({ application, stage, standIns }: KeyboardFo
     /** Notices when the person turns to the page, and when its scripts take the focus. */
     follow(page: Page) {
       page.onFocused(() => waitForClick(page));
-      page.onInput(({ type, isInjected }) => type === 'mouseDown' && !isInjected && choose(page));
+      page.onInput(({ type, isInjected }) => {
+        if (type !== 'mouseDown' || isInjected) return;
+        standIns.noteClick(page);
+        choose(page);
+      });
     },
     /** The window's own page tells where its cursor is. `question`: the last one that it has heard; 0: none yet. */
     noteCursor(question: number, hasLayer: boolean, hasCursor: boolean) {

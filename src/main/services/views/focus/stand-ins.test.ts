@@ -6,7 +6,7 @@ import { createMemoryHost } from '../../../../testing/memory-host/memory-host';
 const wish = { type: 'unread.list', deadline: Number.MAX_SAFE_INTEGER, signal: new AbortController().signal };
 
 async function setup(typed = 'halo') {
-  const made = createTestManager(createMemoryHost(), { services: [testService('a')], typed });
+  const made = createTestManager(createMemoryHost(), { services: [testService('a'), testService('b')], typed });
   await made.open('a');
   made.drive('a').answerCode(() => true); // there is a field with a cursor
   made.writeAnswers.length = 0;
@@ -54,6 +54,20 @@ const wanderings: Array<[string, (made: Made, giveBack: (isAstray?: boolean) => 
     },
   ],
   [
+    'so does one that is clicked once the page is free again',
+    ({ manager }, giveBack) => {
+      giveBack();
+      manager.deliverNotificationClick('a', 'message-1');
+    },
+  ],
+  [
+    'the person clicks in the page before it has the text',
+    ({ drive }, giveBack) => {
+      giveBack();
+      drive('a').input('mouseDown');
+    },
+  ],
+  [
     'the page shows another address',
     async ({ drive, settle }, giveBack) => {
       drive('a').navigate('https://chat.example/other');
@@ -70,6 +84,22 @@ for (const [name, wander] of wanderings) {
     expect(made.writeAnswers).toEqual(['left']);
   });
 }
+
+test('whoever comes while an assistant is in another chat finds the text in their own', async () => {
+  const { manager, open, drive, settle, timers, writeAnswers } = await setup();
+  await open('b');
+  const giveBack = await manager.automation.acquireAutomation('a', wish);
+  drive('a').navigate('https://chat.example/other');
+  await settle();
+  manager.activate('a');
+  manager.noteWriting('a');
+  drive('a').navigate('https://chat.example/');
+  await settle();
+  writeAnswers.length = 0;
+  giveBack();
+  await timers.advanceAsync(1_000);
+  expect(writeAnswers).toEqual(['written']);
+});
 
 test('a page that goes away while it gets the text does not get it again', async () => {
   const made = await setup('satu\ndua');

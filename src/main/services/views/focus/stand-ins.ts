@@ -30,6 +30,8 @@ export function createStandIns({ application, stage }: StandInsDeps) {
   const begun = new Map<string, Place>();
   /** How often their pages were led to something else, such as another chat. */
   const strays = new Map<string, number>();
+  /** What their pages showed when automation began to work there: that is where it brings them back to. */
+  const lentAt = new Map<string, Place>();
   const pause = createTimerSlot(timers);
   const longestWait = createTimerSlot(timers);
   let handedOver: Promise<void> = Promise.resolve();
@@ -40,8 +42,14 @@ export function createStandIns({ application, stage }: StandInsDeps) {
     return { address: view?.load.everLoaded ? view.page.url : null, strays: strays.get(id) ?? 0 };
   }
 
+  function noteAstray(id: string) {
+    strays.set(id, (strays.get(id) ?? 0) + 1);
+  }
+
   function begin(id: string) {
-    if (!begun.has(id)) begun.set(id, findPlace(id));
+    if (begun.has(id)) return;
+    const isLent = Boolean(livingView(stage, id)?.automation);
+    begun.set(id, (isLent && lentAt.get(id)) || findPlace(id));
   }
 
   function findService(page: Page): string | null {
@@ -82,6 +90,7 @@ export function createStandIns({ application, stage }: StandInsDeps) {
     forget(id: string) {
       begun.delete(id);
       strays.delete(id);
+      lentAt.delete(id);
     },
     /** Something may have been typed in the stead of this page. */
     isNeeded: (page: Page) => findService(page) !== null,
@@ -100,8 +109,13 @@ export function createStandIns({ application, stage }: StandInsDeps) {
       pause.set(PAUSE_MS, letPageCome);
     },
     /** Whatever was begun for the chat that was open there must not go into another one. */
-    noteAstray(id: string) {
-      strays.set(id, (strays.get(id) ?? 0) + 1);
+    noteAstray,
+    /** Automation is about to work there. */
+    noteLoan: (id: string) => void lentAt.set(id, findPlace(id)),
+    /** The person clicks in the page, which may open another chat there before it has the text. */
+    noteClick(page: Page) {
+      const owner = ownerOf(stage, page);
+      if (owner?.kind === 'view') noteAstray(owner.view.id);
     },
     /** The window's page has lost the keyboard, so that nothing more is added to what it holds; what follows still waits. */
     handOver(page: Page): Promise<void> {

@@ -46,7 +46,7 @@ export type AutomationDeps = {
   remote: Pick<RemoteUse, 'isControlled'>;
   sleep: Pick<Sleep, 'yieldToTransfer'>;
   sleepAttempts: Pick<SleepAttempts, 'wasClosedForSleep'>;
-  standIns: Pick<StandIns, 'noteAstray'>;
+  standIns: Pick<StandIns, 'noteAstray' | 'noteLoan'>;
   /** The page may hear again what it missed meanwhile. */
   clicks: Pick<NotificationClicks, 'deliverWaiting'>;
 };
@@ -176,6 +176,7 @@ export function createAutomation(deps: AutomationDeps) {
     holders.set(view, count);
     if (count > 1) return;
     deps.fullscreen.exit(view.id, 'ai_busy');
+    deps.standIns.noteLoan(view.id);
     const fromWeb = givenBy?.origin === 'web' && { origin: givenBy.origin, actorId: givenBy.actorId ?? null };
     setAutomation(view, { type, since: new Date(now()).toISOString(), ...fromWeb });
   }
@@ -186,7 +187,7 @@ export function createAutomation(deps: AutomationDeps) {
     holders.set(view, count);
     if (count > 0 || view.isClosing) return;
     setAutomation(view, null);
-    if (deps.clicks.deliverWaiting(view)) deps.standIns.noteAstray(view.id);
+    deps.clicks.deliverWaiting(view);
   }
 
   return Object.freeze({

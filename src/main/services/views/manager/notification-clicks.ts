@@ -1,6 +1,7 @@
 // Hands a click on a service's notification to its page, which opens the chat. Automation must not be interrupted, so
 // clicks wait until it is done.
 import { isWithin } from '../../../base/limits/rate-gate';
+import type { StandIns } from '../focus/stand-ins';
 import type { ServiceAddresses } from '../service-addresses';
 import type { ViewEntry } from '../service-view';
 import { livingView, type Stage } from '../stage';
@@ -14,9 +15,10 @@ export type NotificationClicksDeps = {
   application: Pick<ViewsDeps, 'log' | 'now'>;
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'isOwnPage'>;
+  standIns: Pick<StandIns, 'noteAstray'>;
 };
 
-export function createNotificationClicks({ application, stage, addresses }: NotificationClicksDeps) {
+export function createNotificationClicks({ application, stage, addresses, standIns }: NotificationClicksDeps) {
   const { log, now } = application;
   const waiting = new WeakMap<ViewEntry, ReadonlyArray<{ notificationId: string; at: number }>>();
 
@@ -28,6 +30,7 @@ export function createNotificationClicks({ application, stage, addresses }: Noti
       return;
     }
     input.gestureAt = now(); // the page may open a window in answer
+    standIns.noteAstray(id);
     page.send('svc:notification-click', { id: notificationId });
   }
 
@@ -42,12 +45,11 @@ export function createNotificationClicks({ application, stage, addresses }: Noti
       waiting.set(view, [...(waiting.get(view) ?? []), { notificationId, at: now() }].slice(-CLICK_QUEUE_MAX));
       log.debug('klik notifikasi ditahan selama otomasi', { id });
     },
-    /** Automation gave the page back. Answers whether a click leads it to another chat. */
-    deliverWaiting(view: ViewEntry): boolean {
+    /** Automation gave the page back. */
+    deliverWaiting(view: ViewEntry) {
       const clicks = (waiting.get(view) ?? []).filter(({ at }) => isWithin(at, CLICK_QUEUE_TTL_MS, now()));
       waiting.delete(view);
       for (const { notificationId } of clicks) deliver(view, notificationId);
-      return clicks.length > 0;
     },
   });
 }

@@ -129,7 +129,7 @@ export function createViewManager(application: ViewManagerDeps) {
   });
 
   // Lent to others.
-  const clicks = createNotificationClicks({ application, stage, addresses });
+  const clicks = createNotificationClicks({ application, stage, addresses, standIns });
   const { pageOf, ...automation } = createAutomation({
     application,
     stage,
