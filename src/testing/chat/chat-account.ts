@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { HvChatTokenScope } from '../../shared/chat/chat-records';
 import type { EngineTokenReply } from '../../shared/chat/chat-result';
+import { portalOf } from '../desk/terminal';
 import { beginSignIn, call } from '../fixtures/scripted-desktop';
 import type { TestServer } from '../fixtures/test-server';
 
@@ -38,10 +39,11 @@ async function fetchToken(api: Api, wish: object): Promise<EngineTokenReply> {
 /** At a server that is a program of its own: somebody signs up in a browser, and allows a computer there. */
 export async function signUpAsStranger(origin: string, name: string) {
   const profile = { email: `${randomUUID()}@example.org`, name, locale: 'en', password: randomUUID() };
-  const { headers, json } = await call(origin, '/web/sign-up', { body: profile });
+  const portal = await portalOf(origin);
+  const { headers, json } = await call(portal, '/web/sign-up', { body: profile });
   const session = { Cookie: headers.get('Set-Cookie')!.split(';')[0]!, 'X-HV-Session': json.key };
   const begun = await beginSignIn(origin);
-  await call(origin, `/web/device-codes/${begun.user_code}`, { headers: session, body: { isAllowed: true } });
+  await call(portal, `/web/device-codes/${begun.user_code}`, { headers: session, body: { isAllowed: true } });
   const { json: login } = await begun.poll();
   const api = apiFor(origin, login.access_token);
   await joinChat(api, name);
