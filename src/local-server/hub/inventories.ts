@@ -23,6 +23,7 @@ const ServiceRule = v.object({
   ai: Permissions,
   web: v.optional(Permissions),
   live_view: v.fallback(v.optional(v.picklist(['off', 'view', 'control'])), undefined),
+  unread_unit: v.fallback(v.optional(v.picklist(['chats', 'messages'])), undefined),
   guard: v.optional(v.object({ paused_until: v.nullable(Time) })),
 });
 
