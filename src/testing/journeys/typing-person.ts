@@ -21,7 +21,8 @@ const inFrame = (host: string) => `<!doctype html><title>Chat</title><body style
 </script>`;
 const OWN_FIELDS = `JSON.stringify({
   text: [...document.querySelectorAll('input:not([type=checkbox], [type=radio]), textarea')]
-    .filter((field) => !field.closest('[role=dialog][data-state=closed], [data-hvc-composer]')) // it fades away
+    // What fades away, and what only waits for its page, has not arrived.
+    .filter((field) => !field.closest('[role=dialog][data-state=closed], [data-hvc-composer], [data-stand-in]'))
     .map(({ value }) => value).join(''),
   message: document.querySelector('[data-hvc-composer]')?.value ?? '',
   hasCursor: document.hasFocus() && document.activeElement.matches('input, textarea'),
