@@ -33,8 +33,11 @@ const Brand = () => (
 );
 
 async function signOut() {
-  await ask('sign-out', {}).catch(() => {}); // the next page tells whether it worked
-  sessionStorage.clear(); // what was being written is for nobody else who uses this browser
+  // What was being written is for nobody else who uses this browser.
+  await ask('sign-out', {}).then(
+    () => sessionStorage.clear(),
+    () => {}, // the next page shows that nobody has left
+  );
   location.assign('/');
 }
 
