@@ -28,11 +28,13 @@ export type PopupAsked = {
   height: number;
 };
 export type PermissionAsked = { view: number; ask: number; permission: string; url: string };
+/** The button as the browser numbers it. */
+export type StrayPlace = { x: number; y: number; button: number };
 export type ViewEvent =
   | { view: number; type: 'aborted'; url: string; code: number; reason: string; isTopLevel: boolean }
   | { view: number; type: 'exit'; reason: string }
   | { view: number; type: 'audible'; isAudible: boolean }
-  | { view: number; type: 'missedClick'; x: number; y: number }
+  | ({ view: number; type: 'strayPress' | 'strayRelease' } & StrayPlace)
   | { view: number; type: 'close' | 'unresponsive' | 'responsive' };
 
 type ControlledFrame = HTMLElement &
@@ -145,8 +147,9 @@ export function createShellViews(tell: Tell): ShellFunctions {
     report('loadabort', ({ url, code, reason, isTopLevel }) => ({ type: 'aborted', url, code, reason, isTopLevel }));
     report('exit', ({ reason }) => ({ type: 'exit', reason }));
     report('audiostatechanged', ({ audible }) => ({ type: 'audible', isAudible: audible }));
-    // While another view loads its page, the browser may take a click for one on the element itself.
-    report('click', ({ offsetX: x, offsetY: y }) => ({ type: 'missedClick', x, y }));
+    // While another view loads its page, the browser may give a click, or half of it, to the element itself.
+    report('mousedown', ({ offsetX: x, offsetY: y, button }) => ({ type: 'strayPress', x, y, button }));
+    report('mouseup', ({ offsetX: x, offsetY: y, button }) => ({ type: 'strayRelease', x, y, button }));
     report('close', () => ({ type: 'close' }));
     report('unresponsive', () => ({ type: 'unresponsive' }));
     report('responsive', () => ({ type: 'responsive' }));

@@ -8,14 +8,16 @@ test("a person's command that comes between the keys of a viewer is the person's
   expect(arrived).toEqual([false, true, false, true]);
 });
 
-test("a click that went astray is repeated once, and never as the person's if a viewer has sent it", () => {
+test("a stray click passes for the person's, but not one that a viewer has sent", () => {
   const sent: string[] = [];
   const send = (_: string, { type }: { type: string }) => new Promise(() => sent.push(type));
   const setUp = () => createPageInput({ target: () => ({ send }) as never });
   const [ofPerson, ofViewer] = [setUp(), setUp()];
-  ofPerson.repeatClick({ x: 1, y: 1 });
-  ofPerson.repeatClick({ x: 1, y: 1 }); // it went astray again
+  const place = { x: 1, y: 1, button: 0 };
   void ofViewer.send({ type: 'mouseDown', x: 1, y: 1, button: 'left', clickCount: 1 });
-  ofViewer.repeatClick({ x: 1, y: 1 });
-  expect(sent).toEqual(['mousePressed', 'mouseReleased', 'mousePressed']);
+  for (const input of [ofPerson, ofViewer]) {
+    input.noteStrayMouse('strayPress', place);
+    input.noteStrayMouse('strayRelease', place);
+  }
+  expect(sent).toEqual(['mousePressed', 'mousePressed', 'mouseReleased']);
 });

@@ -1,8 +1,10 @@
 // Input that the core puts into a page. The browser treats it as the person's own, so the host remembers what it sent.
-import type { EditCommand, InjectedInput, InputType, Modifier, Point } from '../../api';
+import type { EditCommand, InjectedInput, InputType, Modifier } from '../../api';
 import { nameCommand } from '../../in-page/key-rules';
+import type { StrayPlace } from '../../in-page/shell-views';
 import type { ProtocolTarget } from '../protocol/protocol';
 import { gone } from './main-target';
+import { createStrayClicks } from './stray-clicks';
 
 const MODIFIER_BITS: Record<Modifier, number> = { alt: 1, control: 2, meta: 4, shift: 8 };
 const ECHO_MS = 1_000; // a page reports an injected event as it takes it, a wheel's now and then later
@@ -12,6 +14,12 @@ const NAMED_KEYS: Record<string, number> = {
   ArrowLeft: 37, ArrowUp: 38, ArrowRight: 39, ArrowDown: 40, Insert: 45, Delete: 46, ' ': 32,
 };
 const MOUSE_TYPES = { mouseMove: 'mouseMoved', mouseDown: 'mousePressed', mouseUp: 'mouseReleased' } as const;
+/** In the browser's order. */
+const BUTTONS = [
+  ['left', 1],
+  ['middle', 4],
+  ['right', 2],
+] as const;
 const EDIT_NAMES: Partial<Record<EditCommand, string>> = { delete: 'deleteForward' };
 
 export type PageInput = ReturnType<typeof createPageInput>;
@@ -20,7 +28,17 @@ export function createPageInput({ target }: { target: () => ProtocolTarget | nul
   let expected: Array<{ type: InputType; command: string | null; until: number }> = [];
   let isLastInjected = false;
   let lastLocalAt: number | null = null;
-  let noRepeatUntil = 0;
+  const clicks = createStrayClicks({
+    press: (place) => repeat('mousePressed', place),
+    release: (place) => repeat('mouseReleased', place),
+  });
+
+  function repeat(type: 'mousePressed' | 'mouseReleased', { x, y, button: number }: StrayPlace) {
+    const [button, bit] = BUTTONS[number] ?? BUTTONS[0];
+    const buttons = type === 'mousePressed' ? bit : 0;
+    const sent = target()?.send('Input.dispatchMouseEvent', { type, x, y, button, buttons, clickCount: 1 });
+    sent?.catch(() => {}); // the page has gone
+  }
 
   /** However long a busy page needs for it, the event stays ours. */
   async function sendExpected(type: InputType, sent: Promise<unknown>, command: string | null = null): Promise<void> {
@@ -45,7 +63,11 @@ export function createPageInput({ target }: { target: () => ProtocolTarget | nul
       const index = expected.findIndex((event) => event.type === type && event.command === command);
       isLastInjected = index >= 0;
       if (isLastInjected) expected.splice(index, 1);
-      else lastLocalAt = Date.now();
+      else {
+        lastLocalAt = Date.now();
+        if (type === 'mouseDown') clicks.notePress();
+        if (type === 'mouseUp') clicks.noteRelease();
+      }
       return isLastInjected;
     },
     get isLastInjected() {
@@ -78,18 +100,11 @@ export function createPageInput({ target }: { target: () => ProtocolTarget | nul
       const sent = page.send('Input.dispatchMouseEvent', { type, x, y, button, buttons, clickCount, modifiers });
       await (event.type === 'mouseMove' ? sent : sendExpected(event.type, sent));
     },
-    /** The person's own click, which the browser has taken elsewhere. One from here is not to pass for it. */
-    repeatClick({ x, y }: Point) {
-      const now = performance.now();
-      if (now < noRepeatUntil || expected.some(({ type }) => type === 'mouseDown')) return;
-      noRepeatUntil = now + ECHO_MS; // it may go astray once more
-      const click = { x, y, button: 'left', clickCount: 1 } as const;
-      const send = (type: 'mousePressed' | 'mouseReleased', buttons: number) =>
-        target()
-          ?.send('Input.dispatchMouseEvent', { ...click, type, buttons })
-          .catch(() => {}); // the page has gone
-      void send('mousePressed', 1);
-      void send('mouseReleased', 0);
+    /** The person's own, which the browser has given elsewhere. One from here is not to pass for it. */
+    noteStrayMouse(half: 'strayPress' | 'strayRelease', place: StrayPlace) {
+      if (expected.some(({ type }) => type === 'mouseDown')) return;
+      if (half === 'strayPress') clicks.notePress(place);
+      else clicks.noteRelease(place);
     },
     /** The browser gives it only to the one target: a frame of another site has its own. */
     async insertText(text: string, receiver = target()): Promise<void> {

@@ -574,7 +574,7 @@ export function createPage({ common, ...deps }: PageDeps) {
       events.audibleChanged.emit({ isAudible });
     },
     noteKeyBeside: keys.notePressedBeside,
-    repeatClick: input.repeatClick,
+    noteStrayMouse: input.noteStrayMouse,
     noteToolsClosed() {
       if (!hasTools) return;
       hasTools = false;

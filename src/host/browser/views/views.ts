@@ -203,7 +203,7 @@ export function createViews(deps: ViewsDeps) {
     if (event.type === 'aborted' && event.isTopLevel) host.noteAbort(event);
     if (event.type === 'exit') host.noteExit(event.reason);
     if (event.type === 'audible') host.noteAudible(event.isAudible);
-    if (event.type === 'missedClick') host.repeatClick(event);
+    if (event.type === 'strayPress' || event.type === 'strayRelease') host.noteStrayMouse(event.type, event);
     if (event.type === 'unresponsive') host.events.unresponsive.emit();
     if (event.type === 'responsive') host.events.responsive.emit();
     if (event.type === 'close') host.destroy();
