@@ -12,6 +12,8 @@ const ROUNDS = 5;
 const PAGES = ['chat', 'mail', 'news', 'notes', 'tasks', 'maps', 'music'];
 const WORD = 'kopisusu';
 const CLICKS = 80;
+/** Sooner, the next click would be a double one, which selects the word. */
+const NEXT_CLICK_MS = 600;
 /** Some of the services have loaded by then, unseen. */
 const AFTER_START_MS = 6_000;
 
@@ -55,6 +57,7 @@ for (const frameOf of ['the same site', 'another site'] as const) {
       await pause(150);
       const { chat } = await person.typeAfter([], WORD, 25);
       if (chat !== WORD) wrong.push(`click ${click}: ${chat}`);
+      await pause(NEXT_CLICK_MS);
     }
     assert.deepEqual(wrong, []);
   }, 3_600_000);
