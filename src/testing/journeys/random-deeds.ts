@@ -2,7 +2,7 @@
 // A deed may be refused, since others lock, kill and cut at the same time; it must never hang.
 import { setTimeout as pause } from 'node:timers/promises';
 import { CONSENT_TEXT_VERSIONS } from '../../shared/assistant/automation-policy';
-import type { TransferStatus } from '../../shared/online/transfer-status';
+import type { IncomingTransfer, TransferStatus } from '../../shared/online/transfer-status';
 import type { NetworkProfile } from '../../shared/privacy/network-profile';
 import { type Application, startApplication } from '../desk/application';
 import { startLinkedApplication, TELEGRAM, WHATSAPP } from '../desk/assisted-application';
@@ -10,7 +10,7 @@ import { chatOf } from '../desk/chatting';
 import { launchViewerBrowser, openViewer } from '../desk/live-viewer';
 import { startMouse } from '../desk/mouse';
 import { until } from '../desk/private-desktop';
-import { endOf, offerTo, send, servicesOf } from '../desk/transfers';
+import { send, servicesOf } from '../desk/transfers';
 import { invoke, signInAs } from '../desk/two-applications';
 import { CALLING_PAGE } from '../fixtures/calling-site';
 import { ALL_FOUND, startDemandingSite } from '../fixtures/demanding-site';
@@ -111,14 +111,9 @@ export async function startWorld() {
   await invoke(second, 'sync:join', syncCode);
 
   /** Accepts what is on its way, in the place of the synced copy. */
-  async function endTransfers() {
-    for (const [from, to] of [
-      [app, second],
-      [second, app],
-    ] as const) {
-      const { outgoing } = await invoke<TransferStatus>(from, 'transfer:status');
-      if (outgoing.length === 0) continue;
-      const { id, services } = await offerTo(to);
+  async function acceptOffers(to: Application) {
+    const offers = await invoke<IncomingTransfer[]>(to, 'transfer:incoming');
+    for (const { id, services } of offers.filter(({ status, phase }) => status !== 'uploading' && phase === null)) {
       const here = await servicesOf(to);
       const targets = Object.fromEntries(
         (services ?? [])
@@ -126,9 +121,19 @@ export async function startWorld() {
           .map(({ sourceId }) => [sourceId, { kind: 'replace', instanceId: sourceId }]),
       );
       await invoke(to, 'transfer:accept', id, { targets, confirmReplace: true });
-      await endOf(from, id);
     }
   }
+
+  const endTransfers = () =>
+    until(
+      async () => {
+        for (const computer of [app, second]) await acceptOffers(computer);
+        const open = await Promise.all([app, second].map((from) => invoke<TransferStatus>(from, 'transfer:status')));
+        return open.every(({ outgoing }) => outgoing.length === 0);
+      },
+      'the end of the transfers',
+      120_000,
+    );
 
   return {
     app,
@@ -144,14 +149,14 @@ export async function startWorld() {
     slots: [own, friend] as const,
     conversation,
     syncCode,
-    /** Where the sign-in to the payroll site is, by computer. */
-    async signedInAt() {
-      const found: Application[] = [];
+    /** Where the sign-in to the payroll site is. A computer that sync had not reached yet has kept an empty copy. */
+    async signIns() {
+      const found: Array<{ where: Application; id: string }> = [];
       for (const where of [app, second]) {
-        const service = (await servicesOf(where)).find(({ name }) => name === PAYROLL);
-        if (!service) continue;
-        await invoke(where, 'services:wake', service.id);
-        if ((await payroll.findings(await where.pageOf(service.id))) === ALL_FOUND) found.push(where);
+        for (const { id } of (await servicesOf(where)).filter(({ name }) => name === PAYROLL)) {
+          await invoke(where, 'services:wake', id);
+          if ((await payroll.findings(await where.pageOf(id))) === ALL_FOUND) found.push({ where, id });
+        }
       }
       return found;
     },
@@ -279,9 +284,8 @@ export function listDeeds(world: World, { below, pick }: Chance): Readonly<Recor
       'syncs at once': () => Promise.all([invoke(second, 'sync:now'), ask('sync:now')]),
       async 'takes the payroll sign-in, or gives it back'() {
         await world.endTransfers(); // a kill may have interrupted one
-        const [from] = await world.signedInAt();
-        const { id } = (await servicesOf(from!)).find(({ name }) => name === PAYROLL)!;
-        await send(from!, [id], 'move');
+        const [signIn] = await world.signIns();
+        await send(signIn!.where, [signIn!.id], 'move');
         await world.endTransfers();
       },
     },

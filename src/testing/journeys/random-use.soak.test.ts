@@ -49,7 +49,7 @@ inOwnNetwork(
       const chats = await Promise.all(world.slots.map(world.chat.state));
       expect.soft(chats).toMatchObject(chats.map(() => ({ phase: 'ready' })));
       await world.endTransfers();
-      expect.soft(await world.signedInAt(), 'the sign-in is on one computer').toHaveLength(1);
+      expect.soft(await world.signIns(), 'the sign-in is on one computer').toHaveLength(1);
       expect.soft(await repeatedMessages(world)).toEqual([]);
       await app.restart();
       await useAtRandom(world, WARM_UP_MINUTES, { hasFate: false });
