@@ -85,6 +85,22 @@ for (const [name, wander] of wanderings) {
   });
 }
 
+test.each([
+  [300, 'left'],
+  [2_000, 'written'],
+])('a click %i ms after an assistant took the page: the text is %s', async (afterMs, answer) => {
+  const { manager, host, window, timers, writeAnswers } = await setup();
+  await timers.advanceAsync(10_000);
+  const giveBack = await manager.automation.acquireAutomation('a', wish);
+  await timers.advanceAsync(afterMs);
+  host.drive.page(window.page!).input('mouseDown');
+  manager.noteCursor(0, false, false); // the window's page has dealt with it
+  manager.noteWriting('a');
+  giveBack();
+  await timers.advanceAsync(1_000);
+  expect(writeAnswers).toEqual([answer]);
+});
+
 test('whoever comes while an assistant is in another chat finds the text in their own', async () => {
   const { manager, open, drive, settle, timers, writeAnswers } = await setup();
   await open('b');

@@ -18,6 +18,8 @@ export type StandInsDeps = {
 const PAUSE_MS = 700;
 /** Whoever never pauses gets the page back all the same. */
 const LONGEST_WAIT_MS = 3_000;
+/** Whoever clicks so soon after a page has gone has not seen that yet. */
+const SIGHT_MS = 400;
 /** The window's page may be busy; what it has comes late then, but whole. */
 const ANSWER_LIMIT_MS = 2_500;
 
@@ -116,6 +118,11 @@ export function createStandIns({ application, stage }: StandInsDeps) {
     noteClick(page: Page) {
       const owner = ownerOf(stage, page);
       if (owner?.kind === 'view') noteAstray(owner.view.id);
+    },
+    /** The person clicks in the window's own page, perhaps on a chat that was there until automation took its page. */
+    noteWindowClick() {
+      const view = livingView(stage, stage.activeId);
+      if (view?.automation && now() - Date.parse(view.automation.since) < SIGHT_MS) noteAstray(view.id);
     },
     /** The window's page has lost the keyboard, so that nothing more is added to what it holds; what follows still waits. */
     handOver(page: Page): Promise<void> {
