@@ -253,6 +253,7 @@ export function createViewManager(application: ViewManagerDeps) {
     sleep: Object.freeze({
       hibernate: sleep.hibernate,
       wake: (id: string) => void openView(id),
+      isInUse: sleep.isInUse,
       wakeBlock: sleep.wakeBlock,
       prewarm: wakes.prewarm,
       holdAwake: createAwakeHolds({ application, throttling, holds: awakeHolds }),
