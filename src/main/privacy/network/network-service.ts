@@ -124,6 +124,7 @@ export function createNetworkService(deps: NetworkServiceDeps) {
     recovery,
     loads,
     reloadService,
+    bringPageBack,
   });
 
   // What the user does with profiles.

@@ -17,20 +17,22 @@ export type ReapplicationDeps = {
   statuses: Pick<ProfileStatuses, 'forget' | 'heal'>;
   recovery: Pick<Recovery, 'cancelRecovery' | 'kickRecovery' | 'waitingProfiles'>;
   loads: Pick<LoadWatch, 'forget'>;
-  /** Also opens a service whose page was taken away. */
   reloadService: (serviceId: string) => void;
+  /** Also opens a service whose page was taken away. Nobody has asked for it: what is being written in a page stays. */
+  bringPageBack: (serviceId: string) => void;
 };
 
 export function createReapplication(deps: ReapplicationDeps) {
-  const { bindings, routes, endpoints, reach, statuses, recovery, loads, reloadService } = deps;
+  const { bindings, routes, endpoints, reach, statuses, recovery, loads, reloadService, bringPageBack } = deps;
 
   const reapply = (binding: ServiceBinding) =>
     binding.enqueue(async () => {
       const wasBlocked = binding.route.state.name === 'blocked';
       const isChanged = await routes.applyBinding(binding, { shouldProbe: true }).catch(() => true);
       const isFreed = wasBlocked && binding.route.state.name !== 'blocked';
-      if (isChanged && (isOpen(binding) || isFreed)) reloadService(binding.instanceId);
-      else if (!isOpen(binding)) routes.releaseEndpoint(binding); // a sleeping service keeps no tunnel running
+      if (isFreed) bringPageBack(binding.instanceId);
+      else if (isChanged && isOpen(binding)) reloadService(binding.instanceId);
+      if (!isOpen(binding)) routes.releaseEndpoint(binding); // a sleeping service keeps no tunnel running
     });
 
   const reapplyBlocked = (some: readonly ServiceBinding[]) =>
