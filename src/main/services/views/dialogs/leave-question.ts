@@ -79,6 +79,7 @@ export function createLeaveQuestion({ application, stage, leases, remote }: Leav
   }
 
   return Object.freeze({
+    wasGivenUp,
     /** Before the person's own command takes the pages away: all of them, or none. */
     async mayLeave(...ids: string[]): Promise<boolean> {
       for (const id of ids) {
