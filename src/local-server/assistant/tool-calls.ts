@@ -12,6 +12,7 @@ import type { CommandTool } from './tools';
 
 export type Caller = {
   accountId: string;
+  tokenId: string;
   /** Throws when the token was revoked or the account suspended meanwhile. */
   checkAdmitted: () => void;
   hub: Hub;
@@ -31,7 +32,7 @@ const answer = (value: Record<string, unknown>): CallToolResult => ({
 });
 
 export async function callCommand(
-  { accountId, hub }: Caller,
+  { accountId, tokenId, hub }: Caller,
   tool: CommandTool,
   input: Wish,
   signal: AbortSignal,
@@ -53,7 +54,7 @@ export async function callCommand(
   if ('code' in chosen) return refuse(chosen);
 
   try {
-    const order = { deviceId: chosen.id, type: tool.command, origin: 'ai', account, payload } as const;
+    const order = { deviceId: chosen.id, type: tool.command, origin: 'ai', tokenId, account, payload } as const;
     const outcome = await hub.ask(order, signal);
     if (!outcome.ok) return refuse(outcome.error, servicesOn(chosen.id));
     const result = tool.outputSchema.safeParse(outcome.result);

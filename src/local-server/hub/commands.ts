@@ -17,6 +17,8 @@ export type Order = {
   type: string;
   origin: 'ai' | 'web';
   actor?: { kind: 'member'; id: string };
+  /** With which an assistant gave it. No desktop hears of it. */
+  tokenId?: string;
   service?: string;
   account?: string;
   payload?: unknown;
@@ -98,7 +100,7 @@ export function createCommands(frame: Frame, { links, devices }: CommandsDeps) {
 
   /** `delivered_at` marks a repeat: a desktop that has no record of such a command will not run it. */
   function send({ id, order, expiresAt, deliveredAt, isAbandoned }: Command) {
-    const { deviceId, ...fields } = order;
+    const { deviceId, tokenId: _, ...fields } = order;
     const repeat = deliveredAt !== null && { delivered_at: isoTime(deliveredAt) };
     const abandoned = isAbandoned === 1 && { abandoned: true };
     const command = { command_id: id, ...fields, expires_at: isoTime(expiresAt), ...repeat, ...abandoned };

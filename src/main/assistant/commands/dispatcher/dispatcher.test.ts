@@ -468,15 +468,24 @@ describe('the send guard', () => {
 
   test('a command whose sender has lost the right to it stops, waiting or at work', async () => {
     const rig = guarded();
-    const [first, second] = [await rig.deliver(web), await rig.deliver(web)];
+    const [typed, withUser] = [await rig.deliver(), await rig.deliver()];
+    rig.withUser.add(withUser.commandId);
     await rig.answer();
-    expect(rig.runs[0]!.request.refusal?.()).toBeNull();
-    rig.dispatcher.handleRevoked(first.commandId);
-    expect(rig.runs[0]!.request.refusal?.()).toMatchObject({ code: 'permission_denied' });
-    rig.dispatcher.handleRevoked(second.commandId);
+    const { request, signal } = rig.runs[0]!;
+    request.onTyping?.();
+    expect(request.refusal?.()).toBeNull();
+    for (const { commandId } of [typed, withUser]) rig.dispatcher.handleRevoked(commandId);
+    // What is typed must be taken out again, and the page knows best whether it has left.
+    expect([request.refusal?.()?.code, signal.aborted, rig.told(typed)]).toEqual(['permission_denied', false, ['ack']]);
+    expect(rig.told(withUser)).toEqual(['ack', 'permission_denied']);
     await rig.finish(0);
     await rig.answer();
-    expect([rig.told(second), rig.runs.length]).toEqual([['ack', 'permission_denied'], 1]);
+    expect(rig.runs).toHaveLength(1);
+
+    const inPage = await rig.deliver();
+    await rig.answer();
+    rig.dispatcher.handleRevoked(inPage.commandId);
+    expect([rig.told(inPage), rig.runs[1]!.signal.aborted]).toEqual([['ack', 'permission_denied'], true]);
   });
 
   test('hears so only when all who asked for the same message have left', async () => {

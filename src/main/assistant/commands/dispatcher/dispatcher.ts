@@ -141,8 +141,13 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     const asked = [...jobs.values()].find(({ repeats }) => repeats.includes(job)) ?? job;
     if (!isForgotten(asked) || deps.sendGuard().noteAbandoned(asked.command.commandId)) return;
     if (asked.isTyping || !canTakeBack(asked.command)) return;
-    complete(asked, { outcome: takenBack(), status: 'rejected' });
-    abort(asked, 'penelepon menarik pesannya');
+    callBack(asked, takenBack());
+  }
+
+  /** Of a message nothing may be typed yet. */
+  function callBack(job: CommandJob, refusal: Failure) {
+    complete(job, { outcome: refusal, status: 'rejected' });
+    abort(job, 'perintah ditarik');
   }
 
   function sameSendUnderWay(command: HubCommand) {
@@ -203,7 +208,9 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     handleAbandoned: noteAbandoned,
     handleRevoked(commandId) {
       const job = jobs.get(commandId);
-      if (job) checks.revoke(job.command);
+      if (!job) return;
+      checks.revoke(job.command);
+      if (!job.isTyping) callBack(job, fail('permission_denied', 'res.revoked'));
     },
     resendUnacked() {
       let count = 0;
