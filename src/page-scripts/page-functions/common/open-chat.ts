@@ -8,7 +8,7 @@ import type {
 } from '../../../shared/assistant/page-operations';
 import { announceInput, caretToEnd, clear, click, exec, pasteInto, pressKey } from './input';
 import { cancelLatePaste, pasteOnceSent } from './late-paste';
-import { draftIn, sameName, textOf } from './text';
+import { draftIn, sameTitle, textOf } from './text';
 
 /** A hidden page may get only one frame a second. */
 const FRAME_LIMIT_MS = 3_500;
@@ -29,7 +29,7 @@ export type OpenChat = {
 export function sameChat(expected: ChatIdentity | undefined, open: ChatIdentity): boolean {
   if (expected?.key && open.key) return expected.key === open.key;
   if (expected?.pane && expected.pane !== open.pane) return false;
-  return expected?.title ? sameName(expected.title, open.title) : true;
+  return expected?.title ? sameTitle(expected.title, open.title) : true;
 }
 
 export function isExpectedChat(chat: OpenChat, expected: ChatIdentity | undefined): boolean {

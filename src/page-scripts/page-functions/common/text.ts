@@ -6,7 +6,8 @@ const SILENT = /^(?:SCRIPT|STYLE|SVG|BUTTON)$/;
 const BLOCK = /^(?:DIV|P|LI|BLOCKQUOTE|PRE|H[1-6]|TR|SECTION)$/;
 
 export const norm = (text: string | null | undefined) => (text ?? '').replace(/\s+/g, ' ').trim();
-export const sameName = (a: string | null | undefined, b: string | null | undefined) =>
+/** For titles as the page shows them. Of a name that somebody gives, `sameName` tells. */
+export const sameTitle = (a: string | null | undefined, b: string | null | undefined) =>
   norm(a).toLowerCase() === norm(b).toLowerCase();
 
 /** "1.234" is 1234, "99+" is 99. */

@@ -1,12 +1,13 @@
 // The chat list with its search.
 import type { ChatListReading, ChatListRow } from '../../../shared/assistant/page-operations';
+import { sameName } from '../../../shared/assistant/same-name';
 import type { TelegramOperations, TelegramSelectors } from '../../../shared/assistant/telegram-page';
 import { readTelegramBadge } from '../../service-page/badges';
 import { chatListHead, readRows, readScroll } from '../common/chat-list';
 import { chatListOperations } from '../common/chat-list-watch';
 import { all, closest, firstIndex, one, oneVisible } from '../common/find';
 import { click, pressKey } from '../common/input';
-import { lineOf, sameName } from '../common/text';
+import { lineOf, sameTitle } from '../common/text';
 import { loginNow } from './login';
 
 /** The page lists only so many results, and does not say that there are more. */
@@ -117,7 +118,7 @@ export function leftColumnOperations(sel: TelegramSelectors) {
 
     clickRow({ index, title }) {
       const result = ownResults()[index];
-      if (!result || !sameName(result.title, title)) return { ok: false };
+      if (!result || !sameTitle(result.title, title)) return { ok: false };
       click(result.row);
       return { ok: true };
     },

@@ -1,11 +1,12 @@
 // Finds and clicks the rows of the chat list, or of the search results that take their place.
 import type { FoundChat, SearchReading } from '../../../shared/assistant/page-operations';
+import { sameName } from '../../../shared/assistant/same-name';
 import type { WhatsAppSelectors } from '../../../shared/assistant/whatsapp-selectors';
 import { scrollerAround, visualOrder } from '../common/chat-list';
 import { all, firstIndex, isLaidOut, one, oneAt } from '../common/find';
 import { scrollTo } from '../common/history';
 import { click } from '../common/input';
-import { sameName } from '../common/text';
+import { sameTitle } from '../common/text';
 import { queryOf } from './search-box';
 import { titleOf } from './title';
 
@@ -69,7 +70,7 @@ export const rowIndexes = (sel: WhatsAppSelectors, hasTitledRow: boolean) => ({
 /** The list may have changed since it was read. */
 export function clickRow(sel: WhatsAppSelectors, index: number, title: string): boolean {
   const row = titledRows(sel)[index];
-  if (!row || !sameName(row.title, title)) return false;
+  if (!row || !sameTitle(row.title, title)) return false;
   click(row.element);
   return true;
 }

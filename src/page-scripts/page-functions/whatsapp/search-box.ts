@@ -2,7 +2,7 @@
 import type { WhatsAppSelectors } from '../../../shared/assistant/whatsapp-selectors';
 import { one } from '../common/find';
 import { click, exec, pasteInto, selectAll } from '../common/input';
-import { norm, sameName, textOf } from '../common/text';
+import { norm, sameTitle, textOf } from '../common/text';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -20,7 +20,7 @@ export function search(sel: WhatsAppSelectors, text: string): boolean {
     empty(box);
     pasteInto(box, text);
   }
-  return sameName(queryOf(box), text);
+  return sameTitle(queryOf(box), text);
 }
 
 export function clearSearch(sel: WhatsAppSelectors): boolean {
