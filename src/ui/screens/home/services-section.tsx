@@ -77,8 +77,8 @@ function ServiceCard({ service, showWorkspace }: { service: ServiceInstance; sho
         </span>
         <span className="min-w-0 flex-1">
           <span className="line-clamp-2 font-medium text-body leading-5 [overflow-wrap:anywhere]">{name}</span>
-          <span className="flex items-center gap-1.5 text-caption text-muted">
-            <span className={cn('truncate', hasFailed && 'text-danger')}>{text}</span>
+          <span className="flex items-center gap-1.5 overflow-hidden text-caption text-muted">
+            <span className={cn('max-w-full shrink-0 truncate', hasFailed && 'text-danger')}>{text}</span>
             {/* A badge would break the name above, or make all cards beside this one taller. */}
             {privacy.kind && (
               <>

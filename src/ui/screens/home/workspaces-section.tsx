@@ -69,7 +69,7 @@ function WorkspaceCard({ workspace }: { workspace: Workspace }) {
         <CountPill count={counts.unread} isMuted={muted} />
       </span>
       {counts.problems > 0 && (
-        <StatusBadge tone="danger" className="mt-3">
+        <StatusBadge tone="danger" className="mt-3 self-start">
           {tp('workspaces.problems', counts.problems)}
         </StatusBadge>
       )}
