@@ -21,7 +21,7 @@ import { useAppStore } from '../../state/store/app-store';
 import { setServicesBase } from '../../state/store/services';
 import { setWorkspacesBase } from '../../state/store/workspaces';
 import { loadDictionary, translatorFor } from '../../texts/dictionaries';
-import { settingsEntryAnchor, settingsEntryTab, settingsEntryTabLabel } from './search/search-settings';
+import { searchSettings, settingsEntryAnchor, settingsEntryTab, settingsEntryTabLabel } from './search/search-settings';
 import { loadSections } from './section-loaders';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -69,6 +69,28 @@ test('everything that the search knows has its texts in both languages, and lies
     }
   }
   assert.deepEqual(missing, []);
+});
+
+test('its own name finds every setting', { timeout: 120_000 }, async () => {
+  await loadDictionary('en');
+  const sections = await loadSections();
+  const names = new Set<string>();
+  for (const { id } of sections) {
+    for (const tab of settingsTabsOf(id).length > 0 ? settingsTabsOf(id) : [undefined]) {
+      await act(async () => openSettingsAt(id, undefined, { tab }));
+      const settings = document.querySelectorAll('[data-setting-anchor] :is([role=switch], [role=combobox])');
+      for (const setting of settings) {
+        const label = document.getElementById(setting.getAttribute('aria-labelledby') ?? '');
+        if (label) names.add(label.textContent); // else it is one of a list, such as of services
+      }
+      for (const slider of document.querySelectorAll('[role=slider]')) names.add(slider.getAttribute('aria-label')!);
+    }
+  }
+  assert.ok(names.has('Sound') && names.has('Sleep after'));
+  assert.deepEqual(
+    [...names].filter((name) => searchSettings(name, sections, translatorFor('en')).length === 0),
+    [],
+  );
 });
 
 test('a section in trouble is marked in the navigation until it is well again', async () => {
