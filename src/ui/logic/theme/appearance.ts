@@ -1,19 +1,9 @@
 // The look of the page, as attributes on its root element: the style sheet hangs every colour and size on them.
-import { ACCENTS, type Accent } from '../../../shared/app/accents';
+import { ACCENTS } from '../../../shared/app/accents';
 import type { Settings } from '../../../shared/app/settings';
 
 export type Theme = 'dark' | 'light';
 export type Appearance = Pick<Settings['appearance'], 'accent' | 'density' | 'reduceMotion'>;
-
-/** For swatches; the style sheet has its own shades of each. */
-export const ACCENT_COLORS: Record<Accent, string> = {
-  violet: '#8b5cf6',
-  blue: '#3b82f6',
-  cyan: '#06b6d4',
-  emerald: '#10b981',
-  amber: '#f59e0b',
-  rose: '#f43f5e',
-};
 
 const THEME_KEY = 'hv.theme';
 const APPEARANCE_KEY = 'hv.appearance';

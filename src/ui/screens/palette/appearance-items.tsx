@@ -2,7 +2,6 @@
 import { CaseSensitive, Languages, Monitor, Moon, PanelLeft, Rows3, Sun } from 'lucide-react';
 import { ACCENTS } from '../../../shared/app/accents';
 import { toggleCompactSidebar, updateSettings } from '../../logic/actions/settings';
-import { ACCENT_COLORS } from '../../logic/theme/appearance';
 import { bilingualTexts, commandItem, type PaletteContext, type PaletteItem } from './palette-item';
 import { CheckMark } from './service-items';
 
@@ -35,7 +34,7 @@ export function appearanceItems(context: PaletteContext): PaletteItem[] {
       value: `accent:${accent}`,
       label: t('palette.actions.accent', { name: t(`appearance.accents.${accent}`) }),
       keywords: ['accent', 'aksen', 'warna', 'color', accent, ...bilingualTexts(`appearance.accents.${accent}`)],
-      icon: <span className="size-3 rounded-full" style={{ background: ACCENT_COLORS[accent] }} />,
+      icon: <span data-accent={accent} className="size-3 rounded-full bg-accent" />,
       right: ownAccent === accent && <CheckMark />,
       onSelect: () => void updateSettings({ appearance: { accent } }),
     }),
