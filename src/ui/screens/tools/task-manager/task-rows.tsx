@@ -95,7 +95,7 @@ export function ServiceRow({ service, ...usage }: { service: ServiceInstance } &
   const status = service.enabled ? running : 'disabled';
   return (
     <tr className="h-13">
-      <th scope="row" className="font-medium">
+      <th scope="row" className="pr-3 font-medium">
         <span className="flex items-center gap-3">
           <ServiceIconTile type={service.type} name={service.name} icon={service.iconDataUrl} size={28} />
           <span className="truncate" title={service.name}>
