@@ -45,7 +45,9 @@ function ShareBanner({ share, place }: { share: ScreenShareView; place: Place })
         </>
       }
     >
-      <p className="truncate">{t(place === 'lock' ? 'banner.generic' : `banner.${share.sourceKind}`, names)}</p>
+      <p className="line-clamp-2 break-words">
+        {t(place === 'lock' ? 'banner.generic' : `banner.${share.sourceKind}`, names)}
+      </p>
     </InlineBanner>
   );
 }
