@@ -2,7 +2,14 @@
 import { HUB_NAME_PATTERN } from '../base/identifiers';
 import { TEAM_PANEL_TARGET, TEAM_UUID_PATTERN, type TeamPanelView } from './team-contract';
 
-export type TeamOpenRequest = { teamId: string; view: TeamPanelView; deviceId?: string; account?: string };
+export type TeamOpenRequest = {
+  teamId: string;
+  view: TeamPanelView;
+  deviceId?: string;
+  account?: string;
+  /** Rather the channel's live view, if the person has only left it for another service. */
+  resumes?: boolean;
+};
 /** The same page as the panel knows it. */
 export type TeamPanelTarget = Readonly<{
   teamId: string;

@@ -34,6 +34,7 @@ export const TeamOpenRequestSchema = v.strictObject({
   view: v.picklist(TEAM_PANEL_VIEWS),
   deviceId: v.optional(UuidSchema),
   account: v.optional(matching(HUB_NAME_PATTERN)),
+  resumes: v.optional(v.boolean()),
 });
 
 export const remoteAccessArguments = {

@@ -73,7 +73,8 @@ test('the arrow keys go through the tiles, and only what can be opened opens', a
   expect(core.waiting()).not.toContain('team:open');
   await press(/^three,/);
   const opening = core.request('team:open');
-  expect(opening.args).toEqual([{ teamId: 'Toko', view: 'inbox', deviceId: 'desk', account: 'three' }]);
+  const channel = { teamId: 'Toko', deviceId: 'desk', account: 'three' };
+  expect(opening.args).toEqual([{ ...channel, view: 'inbox', resumes: true }]);
   await act(() => opening.fail('No longer shared'));
   expect(lastToast()).toMatchObject({ title: 'The team couldn’t be opened', description: 'No longer shared' });
 });

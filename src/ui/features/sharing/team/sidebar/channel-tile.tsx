@@ -67,7 +67,9 @@ export const ChannelTile = memo(function ChannelTile(props: ChannelTileProps) {
         data-team-item={item.key}
         data-status={item.status}
         onFocus={() => onFocusItem(item.key)}
-        onClick={() => item.openInbox && void openTeam(channelRequest(team.teamId, item), 'sidebar')}
+        onClick={() =>
+          item.openInbox && void openTeam({ ...channelRequest(team.teamId, item), resumes: true }, 'sidebar')
+        }
         className={cn(
           'relative isolate flex shrink-0 items-center justify-center border bg-surface shadow-low transition-[background-color,border-color,scale] duration-150',
           isActive ? 'border-accent bg-linear-to-b from-accent-soft to-accent-soft' : 'border-line',
