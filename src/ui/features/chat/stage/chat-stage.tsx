@@ -1,5 +1,5 @@
 // The content of the chat's area: the chats of the active account, or what stands in their way.
-import { lazy, Suspense, useEffect } from 'react';
+import { lazy, Suspense, useEffect, useRef } from 'react';
 import { AccountStateScreen } from '../accounts/account-state-screen';
 import { useAccountEntry } from '../pieces/account-marks';
 import { AccountSlotContext } from '../store/account-slot';
@@ -17,10 +17,11 @@ function PhaseScreen() {
   const slot = useHvChatClientStore((state) => state.slot);
   const phase = useHvChatClientStore(({ status }) => status.phase);
   const account = useAccountEntry(slot);
+  const lastOpening = useRef<number | null>(null);
   if (account && account.login !== 'active') return <AccountStateScreen account={account} />;
   switch (phase) {
     case 'ready':
-      return <WorkLayout />;
+      return <WorkLayout lastOpening={lastOpening} />;
     case 'needs_enroll':
       return (
         <Suspense fallback={<StartingScreen />}>

@@ -1,5 +1,5 @@
 // The chat at work: the conversations, the open one, and its details, in one, two or three panes.
-import { type CSSProperties, type KeyboardEvent, useEffect, useRef } from 'react';
+import { type CSSProperties, type KeyboardEvent, type RefObject, useEffect, useRef } from 'react';
 import { focusQuietly } from '../../../logic/view-host/quiet-focus';
 import { ConversationDetails } from '../details/conversation-details';
 import { ChatDialogRouter } from '../dialogs/chat-dialog-router';
@@ -15,13 +15,13 @@ import { useSearchKey } from './use-search-key';
 
 const backToList = () => selectConversation(null);
 
-export function WorkLayout() {
+export function WorkLayout({ lastOpening }: { lastOpening: RefObject<number | null> }) {
   const selectedId = useHvChatClientStore((state) => state.selectedId);
   const isSingle = useSinglePane();
   const isDocked = useDockedDetails();
   const hasDetails = useDetailsShown();
   const area = useRef<HTMLDivElement>(null);
-  useFocusWhenOpened(area);
+  useFocusWhenOpened(area, lastOpening);
   useFocusRescue(area);
   useSearchKey(area);
 
