@@ -34,7 +34,7 @@ export function useFocusWhenOpened(area: RefObject<HTMLElement | null>, lastOpen
 
 export function useFocusRescue(area: RefObject<HTMLElement | null>) {
   useEffect(() => {
-    let last: Element | null = null;
+    let last = document.activeElement; // a dialog that was open already has taken it
     const remember = () => {
       last = document.activeElement;
     };
