@@ -971,6 +971,7 @@ export type NotificationOptions = {
   isSilent?: boolean;
   icon?: Image;
   subtitle?: string;
+  clickText?: string; // where the desktop draws a button for the click
   actions?: readonly string[];
   closeText?: string;
 };

@@ -76,6 +76,7 @@ export const serviceTexts = {
     en: '{name} wants to use your camera and microphone.',
   },
 
+  'notif.open': { id: 'Buka', en: 'Open' },
   'notif.newMessage': { id: 'Pesan baru', en: 'New message' },
   'notif.downloadDone': { id: 'Unduhan selesai', en: 'Download complete' },
   'notif.downloadFailed': { id: 'Unduhan gagal', en: 'Download failed' },

@@ -9,10 +9,11 @@ export type NotificationOwner = { serviceId?: string; pageNotificationId?: strin
 
 export type ShownNotificationsDeps = {
   notifications: Pick<Notifications, 'isSupported' | 'create'>;
+  clickText: () => string;
   log: Logger;
 };
 
-export function createShownNotifications({ notifications, log }: ShownNotificationsDeps) {
+export function createShownNotifications({ notifications, clickText, log }: ShownNotificationsDeps) {
   /** From the oldest to the newest; null while its picture is still being drawn. */
   const shown = new Map<NotificationOwner, Notification | null>();
   let isMissingTold = false;
@@ -47,7 +48,7 @@ export function createShownNotifications({ notifications, log }: ShownNotificati
         return;
       }
       try {
-        const notification = notifications.create(options);
+        const notification = notifications.create({ ...options, clickText: clickText() });
         notification.onClicked(() => {
           shown.delete(owner);
           try {
