@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, describe, test } from 'vitest';
 import { firstLine, hasProgram } from '../testing/desk/private-desktop';
+import { watchScreen } from '../testing/desk/watch-screen';
 import { testCookies } from '../testing/host-contract/cookies';
 import { type ContractDesk, openView, until } from '../testing/host-contract/desk';
 import { testMessages } from '../testing/host-contract/messages';
@@ -12,6 +13,7 @@ import { testNavigation } from '../testing/host-contract/navigation';
 import { click, createContractDesk, type RealDesk, startRealDesk } from '../testing/host-contract/real-desk';
 import { testWindows } from '../testing/host-contract/windows';
 import type { KeyPress, Page, Rectangle } from './api';
+import { request, X11Link } from './x11-link';
 
 let desk: RealDesk;
 let run: Awaited<ReturnType<RealDesk['start']>>;
@@ -215,6 +217,37 @@ test.runIf(hasProgram('openbox') && hasProgram('xdotool'))(
       await press('z');
       return String(await evaluate(page, 'field.value')).includes('z');
     }, 'the next key');
+    close();
+  },
+);
+
+test.runIf(hasProgram('openbox') && hasProgram('xdotool'))(
+  'a window that is closed while it is minimised goes, and comes back as bright as it was',
+  async () => {
+    const { window, page, close } = await open('/next');
+    await evaluate(page, `document.documentElement.style.background = '#ff00ff'; 0`);
+    const screen = await watchScreen(desk.environment);
+    const isBright = async () => (await screen.count(0xff00ff)) > 100_000;
+    await until(isBright, 'the page');
+    window.closing(() => {
+      window.hide();
+      return false;
+    });
+    const tool = (...words: string[]) => execFileSync('xdotool', words, { env: desk.environment, encoding: 'utf8' });
+    const id = Number(tool('getactivewindow'));
+    tool('windowminimize', String(id));
+    await until(() => window.isMinimized, 'the minimised window');
+
+    const link = new X11Link({ environment: desk.environment });
+    const [protocols, quit] = await Promise.all(
+      ['WM_PROTOCOLS', 'WM_DELETE_WINDOW'].map((name) => link.readAtom(name)),
+    );
+    await link.send(request(25, 0, [id, 0, 0x2021, id, protocols!, quit!, 0, 0, 0, 0])); // as the taskbar does it
+    await until(() => !window.isVisible, 'the end');
+    window.show();
+    await until(isBright, 'the page as it was');
+    link.close();
+    screen.stop();
     close();
   },
 );
