@@ -244,8 +244,10 @@ test.runIf(hasProgram('openbox') && hasProgram('xdotool'))(
     );
     await link.send(request(25, 0, [id, 0, 0x2021, id, protocols!, quit!, 0, 0, 0, 0])); // as the taskbar does it
     await until(() => !window.isVisible, 'the end');
+    await new Promise((resolve) => setTimeout(resolve, 1_500)); // the browser's own question has ended, too
     window.show();
     await until(isBright, 'the page as it was');
+    await until(() => !window.isMinimized, 'the news that it is back'); // else no page in it gets the keyboard
     link.close();
     screen.stop();
     close();

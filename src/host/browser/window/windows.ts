@@ -192,7 +192,10 @@ export function createWindows(deps: WindowsDeps) {
       const hasChanged = isVisible !== on;
       isVisible = on;
       if (on) hasBeenShown = true;
-      if (on && state === 'minimized') setState('normal');
+      if (on && state === 'minimized') {
+        if (os.state.state === 'minimized') setState('normal');
+        else state = os.state.state; // it came back when it was already hidden: see answerOnceBack in os-window.ts
+      }
       if (place === 'system') system.present(wantsFocus);
       else layOut();
       if (hasChanged) (on ? events.shown : events.hidden).emit();
