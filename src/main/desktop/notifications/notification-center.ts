@@ -10,7 +10,6 @@ import { createQuietLog } from '../../base/limits/quiet-log';
 import { SlidingWindowLimiter } from '../../base/limits/sliding-window-limiter';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
-import { t } from '../../base/texts/texts';
 import type { Timers } from '../../base/timing/timers';
 import type { ServiceRegistry } from '../../services/registry/registry';
 import { createHeldNotifications } from './held-notifications';
@@ -77,11 +76,7 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
   const { host, log, timers, now, settings, registry, lang } = deps;
   const isMac = host.app.platform === 'darwin';
   const heard = createEvent<ServiceNotification>((err) => log.error('pelanggan NotificationBus gagal', { err }));
-  const shown = createShownNotifications({
-    notifications: host.notifications,
-    clickText: () => t(lang(), 'notif.open'), // not the application's name, which the privacy screen hides
-    log,
-  });
+  const shown = createShownNotifications({ notifications: host.notifications, lang, log });
   const held = createHeldNotifications(tellHeldCount);
   /** By tag, until they are withdrawn. */
   const awaited = new Map<string, SystemNotificationOptions>();

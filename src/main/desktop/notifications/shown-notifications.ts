@@ -1,6 +1,8 @@
 // The notifications on the screen and in the system's list, so that each can be closed again.
 import type { Notification, NotificationOptions, Notifications } from '../../../host/api';
+import type { Lang } from '../../../shared/base/language';
 import type { Logger } from '../../base/logging/log';
+import { t } from '../../base/texts/texts';
 
 const MAX_ACTIVE = 200;
 
@@ -9,11 +11,11 @@ export type NotificationOwner = { serviceId?: string; pageNotificationId?: strin
 
 export type ShownNotificationsDeps = {
   notifications: Pick<Notifications, 'isSupported' | 'create'>;
-  clickText: () => string;
+  lang: () => Lang;
   log: Logger;
 };
 
-export function createShownNotifications({ notifications, clickText, log }: ShownNotificationsDeps) {
+export function createShownNotifications({ notifications, lang, log }: ShownNotificationsDeps) {
   /** From the oldest to the newest; null while its picture is still being drawn. */
   const shown = new Map<NotificationOwner, Notification | null>();
   let isMissingTold = false;
@@ -48,7 +50,8 @@ export function createShownNotifications({ notifications, clickText, log }: Show
         return;
       }
       try {
-        const notification = notifications.create({ ...options, clickText: clickText() });
+        // Not the application's name, which the privacy screen hides.
+        const notification = notifications.create({ ...options, clickText: t(lang(), 'notif.open') });
         notification.onClicked(() => {
           shown.delete(owner);
           try {

@@ -23,7 +23,7 @@ export type ShareNotifierDeps = {
 
 export function createShareNotifier(deps: ShareNotifierDeps) {
   const { notifications, platform, isHidden, showWindow, stop, lang, log } = deps;
-  const shown = createShownNotifications({ notifications, log });
+  const shown = createShownNotifications({ notifications, lang, log });
   const hasButtons = platform === 'win32' || platform === 'darwin';
 
   function activate(tag: string, actionIndex: number | null) {

@@ -38,7 +38,7 @@ export function createLiveViewNotifier({
   now,
   log,
 }: NotifierDeps) {
-  const shown = createShownNotifications({ notifications, log });
+  const shown = createShownNotifications({ notifications, lang, log });
   const hasButtons = platform === 'win32' || platform === 'darwin';
   const text = (key: Parameters<typeof liveViewText>[1], params?: Record<string, string>) =>
     liveViewText(lang(), key, params);
