@@ -101,6 +101,10 @@ export const serviceTexts = {
     en: 'Restart the app to apply the hardware acceleration change.',
   },
   'fullscreen.owner': { id: '{name} memenuhi seluruh layar', en: '{name} fills the whole screen' },
+  'toast.serviceInUse': {
+    id: 'Layanan ini sedang dilihat lewat Tampilan Langsung atau dipakai asisten, jadi belum bisa ditidurkan.',
+    en: "Somebody is watching this service in Live View, or the assistant is using it, so it can't sleep now.",
+  },
   'toast.noBrowser': {
     id: 'Browser tidak bisa dibuka. Salin alamatnya lalu buka sendiri.',
     en: "Your browser couldn't be opened. Copy the address and open it yourself.",

@@ -93,6 +93,7 @@ export function createUiAnswers(deps: UiAnswersDeps) {
       onLockChange: lock.onChange,
       lockedServices: core.lockedServices,
       forgetNotifications: desktop.notifications.forgetInstance,
+      notifyUser: core.notices.notify,
       isPackaged: info.isPackaged,
     }),
     ...workspacesUiPart(workspaces),
