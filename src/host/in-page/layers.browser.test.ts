@@ -116,6 +116,8 @@ test('a box answers with the button, shows markup as text and keeps the focus in
   };
   expect(await answerBox(readAndAccept)).toEqual({ button: 0, isChecked: false });
   expect(await answerBox(press('Escape'))).toEqual({ button: 1, isChecked: false });
+  const clickBeside = () => page.mouse.click(5, 5).then(press('Escape'));
+  expect(await answerBox(clickBeside)).toEqual({ button: 1, isChecked: false });
   expect(await answerBox(press('Tab', 'Tab', 'Space', 'Shift+Tab', 'Enter'))).toEqual({ button: 1, isChecked: true });
   expect(await answerBox(() => page.evaluate(() => layers.closeMessageBox(7)))).toBeNull();
 });
