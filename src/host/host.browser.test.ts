@@ -620,6 +620,22 @@ test.runIf(hasProgram('openbox') && hasProgram('xdotool'))(
   },
 );
 
+test('what the core types into a page answers no question above it', async () => {
+  const { window, page } = await open('/text');
+  page.focus();
+  await page.whenFocused();
+  const over = new AbortController();
+  const box = { type: 'question', message: 'Quit?', buttons: ['Quit', 'Wait'], signal: over.signal } as const;
+  const answer = run.host.dialogs.messageBox(box, window);
+  await until(() => !page.isFocused, 'the question');
+  page.focus(); // it gets the keyboard after the question
+  const keys = ['keyDown', 'keyUp'] as const;
+  const answers = await Promise.all(keys.map((type) => page.sendInput({ type, key: 'Enter' })));
+  assert.deepEqual([...answers, await page.insertText('c')], [false, false, false]);
+  over.abort();
+  assert.equal(await answer, null);
+});
+
 test('when the core is killed the browser ends too, and the next start finds everything in order', async () => {
   const userData = join(desk.appFolder, 'killed');
   const start = () => {
