@@ -117,6 +117,18 @@ test('whoever comes while an assistant is in another chat finds the text in thei
   expect(writeAnswers).toEqual(['written']);
 });
 
+test.each([
+  ['jj', 'written'],
+  ['satu', 'left'],
+  ['好', 'left'],
+])('where no field has the cursor, "%s" is %s: a single key was a command', async (typed, answer) => {
+  const made = await setup(typed);
+  made.drive('a').answerCode(() => false);
+  (await takePage(made))();
+  await made.timers.advanceAsync(1_000);
+  expect(made.writeAnswers).toEqual([answer]);
+});
+
 test('a page that goes away while it gets the text does not get it again', async () => {
   const made = await setup('satu\ndua');
   made.drive('a').answerCode((code) => {
