@@ -51,13 +51,15 @@ export function drawLayer({ theme, accent }: LayerLook, style: string): ShadowRo
 /** For what takes the keyboard: until it closes, no view gets it. */
 export function openLayer(look: LayerLook, style: string): Layer {
   const active = document.activeElement;
+  const controlBelow = active?.shadowRoot?.activeElement; // of another layer, which cannot take the keyboard itself
   const root = drawLayer(look, style);
   root.host.toggleAttribute('data-layer');
   return {
     root,
     close() {
       root.host.remove();
-      const focusedBefore = active?.closest('[data-layer]') ?? document.querySelector('[data-had-keyboard]') ?? active;
+      const hadKeyboard = controlBelow?.isConnected ? controlBelow : document.querySelector('[data-had-keyboard]');
+      const focusedBefore = hadKeyboard ?? active;
       if (focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true });
     },
   };

@@ -122,6 +122,16 @@ test('a box answers with the button, shows markup as text and keeps the focus in
   expect(await answerBox(() => page.evaluate(() => layers.closeMessageBox(7)))).toBeNull();
 });
 
+test('once the upper one of two boxes is answered, the other one hears the keyboard', async () => {
+  const [lower, upper] = [askBox({ id: 1 }), askBox({ id: 2 })];
+  await takesPresses();
+  for (const answer of [upper, lower]) {
+    await page.keyboard.press('Escape');
+    expect(await answer).toMatchObject({ button: 1 });
+  }
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('chat');
+});
+
 test('a tooltip is read, and neither the pointer nor the keyboard notices it', async () => {
   const request: TooltipRequest = {
     control: { x: 0, y: 0, width: 10, height: 10 },
