@@ -108,7 +108,7 @@ export const TROUBLES = {
   'it crashes': { begin: crash },
   'it hangs': {
     begin: ({ inCore }) =>
-      inCore(inChat(`void page.mainFrame.run('const end = Date.now() + 15_000; while (Date.now() < end);')`)),
+      inCore(inChat(`void page.mainFrame.run('{ const end = Date.now() + 15_000; while (Date.now() < end); }')`)),
   },
   'it loads slowly': {
     begin({ answersAfterMs, ask }) {
