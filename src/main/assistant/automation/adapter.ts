@@ -2,12 +2,12 @@
 import type { ConversationReadResult, MessageSendResult, SentBy } from '../../../shared/assistant/command-results';
 import type { CommandType } from '../../../shared/assistant/command-types';
 import type { ChatIdentity, ChatListReading } from '../../../shared/assistant/page-operations';
+import { sameName } from '../../../shared/assistant/same-name';
 import type { Logger } from '../../base/logging/log';
 import type { SendChatEvidence, SendGuardExec } from '../send-guard/send-ticket';
 import type { DiagRecorder } from './diag-recorder';
 import type { Summarize } from './inbox/unread-summary';
 import type { PageDriver } from './page-driver';
-import { sameName } from './text-rules';
 import type { UnreadFound, UnreadRequest } from './unread-chats';
 
 export type ChatTarget =

@@ -1,9 +1,9 @@
 // Asks a service's own search for chats. It knows results from the old rows that stand in their place until they come.
 import type { SearchOperations, SearchReading, SearchRow } from '../../../shared/assistant/page-operations';
+import { sameName } from '../../../shared/assistant/same-name';
 import type { AutomationContext } from './adapter';
 import { type PageAgent, pageCalls } from './page-agent';
 import type { PageDriver } from './page-driver';
-import { sameName } from './text-rules';
 import { pollUntil, stepTimeout, unlessTimedOut } from './waits';
 
 const ARRIVAL_MS = 10_000;

@@ -1,12 +1,12 @@
 // Opens one of the person's own chats by its title, in every service. It never picks one of several equal names.
 import type { SearchOperations } from '../../../shared/assistant/page-operations';
+import { sameName } from '../../../shared/assistant/same-name';
 import { singleLine } from '../../../shared/base/clean-text';
 import type { AutomationContext } from './adapter';
 import { createChatSearch, type Namesakes } from './chat-search';
 import { AutomationError, ambiguousChatError } from './errors';
 import { type PageAgent, pageCalls } from './page-agent';
 import type { PageDriver } from './page-driver';
-import { sameName } from './text-rules';
 
 export type Purpose = 'send' | 'read';
 

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { sameName } from '../../../shared/assistant/same-name';
 import { planTypingSteps, typingDurationMs } from './composer/typing-plan';
 import { tryNormalizePhone } from './phone';
 import { parseReadTarget, parseSendTarget } from './telegram/targets';
-import { cleanString, displayedMatches, isAltered, normalizeMessageText, sameName } from './text-rules';
+import { cleanString, displayedMatches, isAltered, normalizeMessageText } from './text-rules';
 
 test.each([
   ['  hello \r\nworld \t \n\n', 'hello\nworld'],

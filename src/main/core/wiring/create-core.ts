@@ -183,11 +183,7 @@ export function createCore(deps: CoreDeps) {
     downloads,
     sessionEvent: signIns.forensics.record,
     onSessionTaken: signIns.snapshots.noteTaken,
-    isInCall(id) {
-      const { capturing, status } = features().calls;
-      // Right after it has ended, a call still counts for a moment, but no page captures any more.
-      return capturing() && status().calls.some(({ instanceId, state }) => instanceId === id && state === 'active');
-    },
+    isInCall: (id) => features().calls.isTalking(id),
     screenShare: () => features().screenShare,
     onFindResult: ({ requestId, activeMatchOrdinal = 0, matches = 0, isFinal }) =>
       findResult.emit({ requestId, activeMatchOrdinal, matches, finalUpdate: isFinal }),

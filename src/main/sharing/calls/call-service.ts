@@ -157,6 +157,10 @@ export function createCallService(deps: CallServiceDeps): CallService & { readon
     hubSnapshot,
     onHubSnapshot: hubChanged.on,
     inCall: (id: string) => detection.calls().some(({ serviceId, call }) => serviceId === id && call.state !== 'ended'),
+    /** Right after it has ended, a call still counts for a moment, but no page captures any more. */
+    isTalking: (id: string) =>
+      detection.isCapturing() &&
+      detection.calls().some(({ serviceId, call }) => serviceId === id && call.state === 'active'),
     capturing: detection.isCapturing,
     handleServiceMedia: detection.handleServiceMedia,
     observeNotification(id: string, notification: ServiceNotificationMessage) {

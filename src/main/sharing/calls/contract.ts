@@ -15,6 +15,8 @@ export type CallService = NonNullable<ReturnType<ServiceMessagesDeps['calls']>> 
   onHubSnapshot(listener: () => void): Unsubscribe;
   /** A call rings or goes on in the service. */
   inCall(serviceId: string): boolean;
+  /** A call goes on there, and does not only ring. */
+  isTalking(serviceId: string): boolean;
   /** Some page uses camera or microphone, or is connected to others. Also known while detection is off. */
   capturing(): boolean;
   start(): void;

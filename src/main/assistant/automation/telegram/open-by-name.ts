@@ -1,7 +1,8 @@
 // Telegram's chats by their title.
+
+import { sameName } from '../../../../shared/assistant/same-name';
 import type { TelegramPageState } from '../../../../shared/assistant/telegram-page';
 import { openByName as openNamedChat, type Purpose } from '../open-by-name';
-import { sameName } from '../text-rules';
 import { TELEGRAM_AGENT } from './agent';
 import type { TelegramPage } from './page';
 

@@ -1,9 +1,10 @@
 // WhatsApp's chats by their title.
+
+import { sameName } from '../../../../shared/assistant/same-name';
 import type { WhatsAppPageState } from '../../../../shared/assistant/whatsapp-operations';
 import type { AutomationContext } from '../adapter';
 import { openByName as openNamedChat, type Purpose } from '../open-by-name';
 import type { PageDriver } from '../page-driver';
-import { sameName } from '../text-rules';
 import { WHATSAPP_AGENT } from './agent';
 import { openRow } from './open-row';
 import { readState } from './page-calls';

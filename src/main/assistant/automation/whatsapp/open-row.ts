@@ -1,9 +1,10 @@
 // Clicks the row of a chat, and waits until that chat is open.
+
+import { sameName } from '../../../../shared/assistant/same-name';
 import type { WhatsAppPageState } from '../../../../shared/assistant/whatsapp-operations';
 import type { AutomationContext } from '../adapter';
 import type { AutomationTextKey } from '../error-texts';
 import type { PageDriver } from '../page-driver';
-import { sameName } from '../text-rules';
 import { call, noteState, tryWaitFor, waitState } from './page-calls';
 
 const OPEN_MS = 10_000;

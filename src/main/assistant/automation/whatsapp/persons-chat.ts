@@ -1,9 +1,9 @@
 // The chat that the person had open: noted before a command, and put back after it.
 import type { ChatIdentity } from '../../../../shared/assistant/page-operations';
+import { sameName } from '../../../../shared/assistant/same-name';
 import type { WhatsAppPageState } from '../../../../shared/assistant/whatsapp-operations';
 import { type AutomationContext, isUnderHome } from '../adapter';
 import type { PageDriver } from '../page-driver';
-import { sameName } from '../text-rules';
 import { openByName } from './open-by-name';
 import { openByPhone } from './open-by-phone';
 import { call, identityOf, tryWaitFor } from './page-calls';

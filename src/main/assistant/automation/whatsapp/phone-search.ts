@@ -1,13 +1,14 @@
 // Finds the chat of a phone number in the loaded page. The search also lists chats in which the number was only
 // mentioned, so a result is opened and judged before it counts.
 import type { SearchRow } from '../../../../shared/assistant/page-operations';
+import { sameName } from '../../../../shared/assistant/same-name';
 import type { WhatsAppPageState } from '../../../../shared/assistant/whatsapp-operations';
 import type { AutomationContext } from '../adapter';
 import { type ChatSearch, createChatSearch } from '../chat-search';
 import { automationText } from '../error-texts';
 import { AutomationError } from '../errors';
 import type { PageDriver } from '../page-driver';
-import { collapseWs, sameName } from '../text-rules';
+import { collapseWs } from '../text-rules';
 import { WHATSAPP_AGENT } from './agent';
 import { openRow } from './open-row';
 import { call, readState } from './page-calls';

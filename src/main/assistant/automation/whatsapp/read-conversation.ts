@@ -1,4 +1,6 @@
 // Reads the latest messages of a WhatsApp chat.
+
+import { sameName } from '../../../../shared/assistant/same-name';
 import type { WhatsAppMessages, WhatsAppPageState } from '../../../../shared/assistant/whatsapp-operations';
 import { type AutomationContext, type ChatTarget, isUnderHome, type ReadRequest } from '../adapter';
 import { conversationResult } from '../conversation-result';
@@ -6,7 +8,6 @@ import { AutomationError } from '../errors';
 import { pageCalls } from '../page-agent';
 import type { PageDriver } from '../page-driver';
 import { readOpenChat, readRendered } from '../read-history';
-import { sameName } from '../text-rules';
 import { exactTimesOf, latestIncomingAt, pageClockOf } from '../time-stamps';
 import { WHATSAPP_AGENT } from './agent';
 import { ensureApp } from './ensure-app';
