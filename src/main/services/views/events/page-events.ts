@@ -7,7 +7,6 @@ import type { BackgroundThrottling } from '../focus/background-throttling';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
 import type { PageZoom } from '../life/page-zoom';
 import type { Popups } from '../popups/popups';
-import type { FindInPage } from '../screen/find-in-page';
 import type { HtmlFullscreen } from '../screen/html-fullscreen';
 import type { ViewEntry } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
@@ -39,7 +38,6 @@ export type PageEventsDeps = {
   dialogs: Pick<PageDialogs, 'pageDialogHoldsProcess'>;
   watchdog: Pick<HangWatchdog, 'markUnresponsive' | 'markResponsive'>;
   quietLog: QuietLog;
-  find: Pick<FindInPage, 'received'>;
   sleepAttempts: Pick<SleepAttempts, 'documentCommitted' | 'pageObjects'>;
   leaveQuestion: Pick<LeaveQuestion, 'mayGo'>;
 };
@@ -110,7 +108,6 @@ export function createPageEvents(deps: PageEventsDeps) {
       page.onZoomAsked(whileOpen(view, (direction) => void deps.zoom.zoomBy(id, direction)));
       page.onFullscreenEntered(whileOpen(view, () => deps.fullscreen.entered(view)));
       page.onFullscreenLeft(() => deps.fullscreen.left(view));
-      page.onFindResult(whileOpen(view, (result) => deps.find.received(view, result)));
       page.onUnresponsive(whileOpen(view, () => unresponsive(view)));
       page.onResponsive(whileOpen(view, () => deps.watchdog.markResponsive(view)));
       page.onFirstScriptFailed(({ error }) => log.error('skrip halaman layanan gagal dimuat', { id, err: error }));
