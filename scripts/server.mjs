@@ -11,6 +11,6 @@ const words = process.argv.slice(2);
 if (words[0] === 'token') {
   process.exitCode = spawnSync(process.execPath, await commandWords(...words), { stdio: 'inherit' }).status ?? 1;
 } else {
-  const server = await keepServerRunning(() => process.exit(1));
+  const server = await keepServerRunning(() => process.exit(1), { isAlone: true });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, server.stop);
 }
