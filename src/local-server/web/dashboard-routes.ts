@@ -68,8 +68,8 @@ export function serveDashboard(routes: Routes, { sessions, account, hub, team }:
     news(recall);
 
   routes.post('/web/commands', async (call) => {
-    const { id, status } = sessions.accountOf(call);
     const order = await readBody(call, WebCommand);
+    const { id, status } = sessions.accountOf(call); // they may have been signed out while the request came
     if (status !== 'active') throw accountSuspended();
     const outcome = await hub.ask({ ...order, ...actorOf(id, order), origin: 'web' });
     const answer: CommandAnswer<unknown> = outcome.ok
