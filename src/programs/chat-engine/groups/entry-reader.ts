@@ -243,14 +243,17 @@ export function createEntryReader({ own, directory, keyPackages, outbox, comebac
     if (isGivenUp) comebacks.strayIds.add(group.id); // a member may have shown a way back since
     if (group.cursor === 0 && (entry.kind !== 'commit' || entry.postId !== group.pending?.postId)) return null;
 
+    const namedEpoch = epochIn(entry.data ?? '');
+    // A commit that was read has ended its epoch. Where it has not, the server counts anew from an old copy of its files.
+    const isRecount = entry.kind === 'commit' && namedEpoch === group.epoch;
     // What was read before comes again when its acknowledgement was lost. Only a message can truly be late.
-    const wasSeen = entry.seq <= group.cursor;
+    const wasSeen = entry.seq <= group.cursor && !isRecount;
     if (wasSeen && entry.kind !== 'message') return null;
     const reading: Reading = { group, state, entry, happenings: [] };
     if (entry.seq > group.cursor + 1) loseTrack(reading);
     if (!wasSeen) Object.assign(group, { cursor: entry.seq, problem: isGivenUp ? group.problem : null });
 
-    const epoch = epochIn(entry.data ?? '') ?? group.epoch;
+    const epoch = namedEpoch ?? group.epoch;
     if (epoch > group.epoch) {
       // With the commit that began it, or after an own one that nobody here remembers.
       if (!group.isOldCopy) loseTrack(reading);
