@@ -35,12 +35,12 @@ export type ViewEntry = {
 
   /** From then on nothing else happens to it. */
   isClosing: boolean;
-  /** Hangs in the main window. */
-  isAttached: boolean;
+  /** Hangs in the main window. Changed by the stage alone, as is `automation`. */
+  readonly isAttached: boolean;
   /** Host patterns that count as the service's own. */
   allowedHosts: readonly string[];
   /** Automation drives the page, which is hidden meanwhile. */
-  automation: PageAutomation | null;
+  readonly automation: PageAutomation | null;
   /** The service is about to fall asleep by itself. */
   sleepAttempt: SleepAttempt | null;
   /** Awake at least until then. */

@@ -6,7 +6,7 @@ import {
   testService,
 } from '../../../testing/fixtures/test-views';
 import { createMemoryHost, type MemoryHostOptions } from '../../../testing/memory-host/memory-host';
-import type { Stage } from './stage';
+import type { StageFacts } from './stage';
 
 function setup(options: TestViewsOptions = {}, hostOptions: MemoryHostOptions = {}) {
   const host = createMemoryHost(hostOptions);
@@ -42,7 +42,7 @@ test('nothing is requested without the network route, and the page comes by itse
       },
     },
   );
-  views.stage.activeId = 'a';
+  views.stage.change({ activeId: 'a' });
   views.openView('a');
   await timers.advanceAsync(0);
   expect(runtime.get('a')).toMatchObject({ status: 'error', error: { kind: 'proxy', code: 'NETWORK_SETUP_FAILED' } });
@@ -99,7 +99,7 @@ test('a crashed page comes back three times, then rests while the person looks a
   expect(runtime.get('a')?.error).toMatchObject({ code: 'crashed', retryAt: null });
   await timers.advanceAsync(2 * 60_000);
   expect(view.page.isCrashed).toBe(true);
-  views.stage.activeId = null; // the person left
+  views.stage.change({ activeId: null }); // the person left
   await timers.advanceAsync(5 * 60_000);
   await timers.advanceAsync(0);
   expect(runtime.get('a')?.status).toBe('ready');
@@ -107,7 +107,7 @@ test('a crashed page comes back three times, then rests while the person looks a
 
 test('a page that crashed as soon as it answered is not shown while it waits to load again', async () => {
   const { host, views, timers } = setup();
-  views.stage.activeId = 'a';
+  views.stage.change({ activeId: 'a' });
   const { page, view } = views.openView('a')!;
   page.onCommitted(() => host.drive.page(page).crash());
   for (let seconds = 0; seconds < 12; seconds++) await timers.advanceAsync(1_000);
@@ -171,18 +171,16 @@ test('switching, overlays, locks and the privacy screen hide a page and never lo
   const second = await open('b');
   const shown = () => [first.view.isVisible, second.view.isVisible];
   expect(shown()).toEqual([false, true]);
-  const covers: Array<() => void> = [
-    () => (stage.overlayOpen = true),
-    () => Object.assign(stage, { overlayOpen: false, isAppLocked: true } satisfies Partial<Stage>),
-    () => Object.assign(stage, { isAppLocked: false, uiSuspended: true } satisfies Partial<Stage>),
+  const covers: Array<Partial<StageFacts>> = [
+    { overlayOpen: true },
+    { overlayOpen: false, isAppLocked: true },
+    { isAppLocked: false, uiSuspended: true },
   ];
   for (const cover of covers) {
-    cover();
-    stage.changed.emit();
+    stage.change(cover);
     expect(shown()).toEqual([false, false]);
   }
-  Object.assign(stage, { uiSuspended: false, activeId: 'a' } satisfies Partial<Stage>);
-  stage.changed.emit();
+  stage.change({ uiSuspended: false, activeId: 'a' });
   expect(shown()).toEqual([true, false]);
   expect(loads).toBe(2);
 });
@@ -251,7 +249,7 @@ test('makes no view for a disabled, unknown or blocked service and says why', ()
   expect([openView('off'), openView('old'), openView('file')]).toEqual([null, null, null]);
   expect(runtime.get('old')?.error?.kind).toBe('unknown_type');
   expect(runtime.get('file')?.error?.code).toBe('ERR_INVALID_URL');
-  views.stage.gates = { ...views.stage.gates, transferOutgoing: () => true };
+  views.stage.change({ gates: { ...views.stage.gates, transferOutgoing: () => true } });
   expect(openView('a')).toBeNull();
 });
 

@@ -28,12 +28,12 @@ test('names the page’s host and answers what the person chose', async () => {
 });
 
 const endings: Array<[string, (made: Awaited<ReturnType<typeof setup>>) => unknown]> = [
-  ['the app locks', ({ views }) => (views.stage.isAppLocked = true)],
+  ['the app locks', ({ views }) => views.stage.change({ isAppLocked: true })],
   [
     'the privacy screen comes',
-    ({ views }) => (views.stage.gates = { ...views.stage.gates, privacyActive: () => true }),
+    ({ views }) => views.stage.change({ gates: { ...views.stage.gates, privacyActive: () => true } }),
   ],
-  ['another service is shown', ({ views }) => (views.stage.activeId = 'b')],
+  ['another service is shown', ({ views }) => views.stage.change({ activeId: 'b' })],
   ['the window is hidden', ({ window }) => window.hide()],
   ['the page goes elsewhere', ({ view }) => view.page.load('https://chat.example/next')],
   ['the page crashes', ({ host, view }) => host.drive.page(view.page).crash()],
@@ -44,7 +44,7 @@ for (const [name, happen] of endings) {
     const made = await setup();
     const answer = made.ask();
     await happen(made);
-    made.views.stage.changed.emit();
+    made.views.stage.recheck();
     expect(await answer).toBe(false);
     expect(made.view.pageDialogSenders.size).toBe(0);
   });
@@ -56,8 +56,7 @@ test('a page has one dialog at a time, and is not hung while it waits', async ()
   expect(await ask()).toBe(false);
   host.drive.page(view.page).unresponsive();
   expect(runtime.get('a')?.error).toBeNull();
-  views.stage.isAppLocked = true;
-  views.stage.changed.emit();
+  views.stage.change({ isAppLocked: true });
   await first;
   expect(view.dialogPendingUntil).toBe(timers.monotonicMs() + 20_000);
 });

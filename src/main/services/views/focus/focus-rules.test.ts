@@ -53,16 +53,15 @@ test('tells a page once that it went out of sight, and keeps its speed over a ne
   });
   const view = await open('a');
   const site = host.drive.page(view.page);
-  views.stage.changed.emit();
+  views.stage.recheck();
   const before = site.received.length;
-  views.stage.activeId = 'b';
-  views.stage.changed.emit();
-  views.stage.changed.emit();
+  views.stage.change({ activeId: 'b' });
+  views.stage.recheck();
   expect(site.received.slice(before)).toEqual([
     { name: 'svc:page-visibility', payload: { visible: false, focused: false } },
   ]);
   expect(view.isThrottled).toBe(true);
-  views.stage.activeId = 'a';
+  views.stage.change({ activeId: 'a' });
   await view.page.load('https://chat.example/next');
   expect(view.isThrottled).toBe(false);
 });

@@ -1,7 +1,16 @@
-// Gives the keyboard to whom keyboard-owner.ts names. Whoever changes one of the facts calls `update`.
+// Gives the keyboard to whom keyboard-owner.ts names, after each change of the stage. For the other facts, such as a popup
+// that has closed, there is `update`.
 import type { HeldKeys, Page } from '../../../../host/api';
 import { isHung } from '../life/page-load';
-import { comesOnScreen, contentBlocked, isInFront, liveWindow, livingView, type Stage } from '../stage';
+import {
+  comesOnScreen,
+  contentBlocked,
+  isInFront,
+  liveWindow,
+  livingView,
+  panelComesOnScreen,
+  type Stage,
+} from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { createKeepPainting } from './keep-painting';
 import { decideKeyboardOwner, type KeyboardFacts } from './keyboard-owner';
@@ -44,8 +53,7 @@ export function createKeyboardFocus({ application, stage, standIns }: KeyboardFo
   function pagesOnScreen(): KeyboardFacts<Page>['pages'] {
     const { teamPanel } = stage;
     if (teamPanel) {
-      const isComing = stage.rendererBounds !== null && !teamPanel.page.isDestroyed && !stage.gates.privacyActive();
-      return isComing ? [{ page: teamPanel.page, isHung: false }] : [];
+      return panelComesOnScreen(stage) ? [{ page: teamPanel.page, isHung: false }] : [];
     }
     const view = livingView(stage, stage.comingId ?? stage.activeId);
     if (!view) return [];

@@ -44,6 +44,13 @@ test('the page comes back in a pause of the writing, and after three seconds at 
   expect(isShown('a')).toBe(true); // and stays, though the last letters are told late
 });
 
+test('a last letter that is told while the person leaves the service does not hide its page', async () => {
+  const { manager, isShown } = await setup();
+  manager.noteComing('b');
+  manager.noteWriting('a');
+  expect(isShown('a')).toBe(true); // it is being pictured for the way over
+});
+
 const wanderings: Array<[string, (made: Made, giveBack: (isAstray?: boolean) => void) => unknown]> = [
   ['the assistant could not open it again', (_, giveBack) => giveBack(true)],
   [

@@ -4,7 +4,7 @@ import type { Page } from '../../../../host/api';
 import type { WriteAnswer } from '../../../../shared/bridge/requests/services';
 import { createTimerSlot } from '../../../base/timing/timer-slot';
 import type { ViewEntry } from '../service-view';
-import { comesOnScreen, livingView, ownerOf, type Stage } from '../stage';
+import { comesOnScreen, isShown, livingView, ownerOf, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { writeInto } from './write-into';
 
@@ -70,8 +70,10 @@ export function createStandIns({ application, stage }: StandInsDeps) {
   function letPageCome() {
     pause.cancel();
     longestWait.cancel();
-    stage.writingFor = null;
-    stage.changed.emit();
+    stage.inOneGo(() => {
+      stage.change({ writingFor: null });
+      stage.recheck(); // it may be back already, so that nobody else would ask again
+    });
   }
 
   const isPageThere = (id: string) => {
@@ -106,8 +108,9 @@ export function createStandIns({ application, stage }: StandInsDeps) {
         view.lastUse.touch('key');
       }
       begin(id);
-      if (stage.writingFor !== id && isPageThere(id)) return stage.changed.emit(); // told late: it follows the rest
-      stage.writingFor = id;
+      const isThere = isPageThere(id) || (view !== null && isShown(stage, view)); // also while it is being left
+      if (stage.writingFor !== id && isThere) return stage.recheck(); // told late: it follows the rest
+      stage.change({ writingFor: id });
       pause.set(PAUSE_MS, letPageCome);
     },
     /** Whatever was begun for the chat that was open there must not go into another one. */
@@ -151,7 +154,7 @@ export function createStandIns({ application, stage }: StandInsDeps) {
       }
       if (answer === 'later') {
         begun.set(id, place);
-        pause.set(PAUSE_MS, letPageCome); // it may be back already, so that nobody else would ask again
+        pause.set(PAUSE_MS, letPageCome);
       }
       noteAnswer(id);
       return answer;

@@ -82,13 +82,13 @@ export function createGates(deps: GatesDeps) {
   }
 
   function attach(view: ViewEntry) {
-    view.isAttached = true;
+    stage.changeView(view, { isAttached: true });
     liveWindow(stage)?.addView(view.view);
     layout.applyBounds(view);
   }
 
   function detach(view: ViewEntry) {
-    view.isAttached = false;
+    stage.changeView(view, { isAttached: false });
     view.view.setVisible(false);
     liveWindow(stage)?.removeView(view.view);
     deps.find.endIn(view);
@@ -110,9 +110,11 @@ export function createGates(deps: GatesDeps) {
     endFullscreens();
     applyOwner();
     for (const { id } of all()) deps.sleep.yieldToTransfer(id);
-    applyAttachment();
-    pageGates.applyAllSounds();
-    stage.changed.emit();
+    stage.inOneGo(() => {
+      applyAttachment();
+      pageGates.applyAllSounds();
+      stage.recheck(); // popups and the team panel ask the gates themselves
+    });
   }
 
   /** After any of the facts behind the gates changed. What it changes itself may ask for another round. */
@@ -137,7 +139,7 @@ export function createGates(deps: GatesDeps) {
     setSources(sources: ViewGateSources, overrides?: () => GateOverrides) {
       const onError = (gate: string, error: unknown) =>
         quietLog.warn(gate, 'sumber gerbang view gagal; gerbang memakai nilai aman', { gate, err: error });
-      stage.gates = composeGateSources(sources, onError, overrides);
+      stage.change({ gates: composeGateSources(sources, onError, overrides) });
       refresh();
     },
     onChange: changed.on,

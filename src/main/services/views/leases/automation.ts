@@ -166,9 +166,10 @@ export function createAutomation(deps: AutomationDeps) {
   }
 
   function setAutomation(view: ViewEntry, automation: ViewEntry['automation']) {
-    view.automation = automation;
-    runtime.patch(view.id, { aiBusy: automation });
-    stage.changed.emit();
+    stage.inOneGo(() => {
+      stage.changeView(view, { automation });
+      runtime.patch(view.id, { aiBusy: automation });
+    });
   }
 
   function take(view: ViewEntry, { type, givenBy }: AutomationWish) {

@@ -26,24 +26,25 @@ export function createViewClosing({ application, stage, pages, waiters }: ViewCl
   const { runtime, hooks, log } = application;
   return (view, reason) => {
     if (view.isClosing) return;
-    const { id, page } = view;
+    const { id, page, isAttached } = view;
     if (KEEPS_ADDRESS.has(reason)) pages.rememberAddress(view);
 
-    view.isClosing = true;
-    stage.views.delete(id);
-    view.sleepAttempt = null;
-    view.delays.cancelAll();
-    waiters.reject(view, 'removed');
-    if (view.automation) runtime.patch(id, { aiBusy: null });
-    view.automation = null;
-    const unread = view.titleUnread.flush();
-    if (unread !== null && reason !== 'remove') runtime.patch(id, { unread });
-    stage.closing.emit(view);
-    stage.changed.emit();
+    stage.inOneGo(() => {
+      view.isClosing = true;
+      stage.views.delete(id);
+      view.sleepAttempt = null;
+      view.delays.cancelAll();
+      waiters.reject(view, 'removed');
+      if (view.automation) runtime.patch(id, { aiBusy: null });
+      stage.changeView(view, { isAttached: false, automation: null });
+      const unread = view.titleUnread.flush();
+      if (unread !== null && reason !== 'remove') runtime.patch(id, { unread });
+      stage.closing.emit(view);
+      stage.recheck(); // there is one view less
+    });
 
     for (const { window } of [...view.popups]) if (!window.isDestroyed) window.destroy();
-    if (view.isAttached) liveWindow(stage)?.removeView(view.view);
-    view.isAttached = false;
+    if (isAttached) liveWindow(stage)?.removeView(view.view);
     if (!page.isDestroyed) page.close();
     log.info('view layanan ditutup', { id, reason });
     hooks.viewDestroyed(id);

@@ -105,7 +105,7 @@ export function createViewOpening(deps: ViewOpeningDeps): OpenView {
         isLeavingHosts: false,
       },
       isClosing: false,
-      isAttached: false,
+      isAttached: attachAllowed(stage, id),
       allowedHosts: addresses.effectiveAllowedHosts(service),
       automation: null,
       sleepAttempt: null,
@@ -125,7 +125,7 @@ export function createViewOpening(deps: ViewOpeningDeps): OpenView {
 
   function showLoad(id: string, load: LoadState, last: LoadState) {
     runtime.patch(id, statusOf(load));
-    if (isPainted(load) !== isPainted(last) || isHung(load) !== isHung(last)) stage.changed.emit();
+    if (isPainted(load) !== isPainted(last) || isHung(load) !== isHung(last)) stage.recheck();
   }
 
   function announce({ id, load }: ViewEntry) {
@@ -166,10 +166,7 @@ export function createViewOpening(deps: ViewOpeningDeps): OpenView {
     applyUserAgent(view.page, effectiveUserAgent(service, application), log);
     deps.events.wireEntry(view);
     view.view.setVisible(false);
-    if (attachAllowed(stage, id)) {
-      window.addView(view.view);
-      view.isAttached = true;
-    }
+    if (view.isAttached) window.addView(view.view);
     deps.pageGates.apply(view);
     layout.applyBounds(view);
     announce(view);

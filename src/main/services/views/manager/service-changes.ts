@@ -44,7 +44,6 @@ export function createServiceChanges(deps: ServiceChangesDeps) {
     if (view) deps.destroyEntry(view, isRemoved ? 'remove' : 'disable');
     if (isRemoved) deps.forget(id);
     if (stage.activeId === id && isRemoved) deps.clearActive();
-    stage.changed.emit();
   }
 
   function switchOff(id: string) {

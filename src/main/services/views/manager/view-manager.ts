@@ -305,8 +305,8 @@ export function createViewManager(application: ViewManagerDeps) {
 
     /** The views go with their window; nothing else happens to them any more. */
     dispose() {
+      stage.change({ isDisposed: true });
       switchHold.setSwitchHold(null);
-      stage.isDisposed = true;
       dialogs.kickPageDialogs();
       stopFollowingSettings();
       sweep.stop();
@@ -315,7 +315,7 @@ export function createViewManager(application: ViewManagerDeps) {
       hookRecovery.clearAll();
       for (const view of stage.views.values()) view.delays.cancelAll();
       pages.clear();
-      teamPanel.detach('owner', false);
+      teamPanel.detach('owner');
     },
   });
 }

@@ -112,17 +112,16 @@ test('a page that may fill the window does, and is sent back when something cove
   expect([fullscreen.htmlFullscreen(), view.view.bounds]).toEqual(['a', { x: 0, y: 0, width: 1_000, height: 700 }]);
 
   window.setFullscreen(true);
-  stage.overlayOpen = true;
+  stage.change({ overlayOpen: true });
   fullscreen.exit('a', 'overlay');
   expect(site.ranCode.at(-1)?.world).toBe(1990);
   timers.advance(999);
   expect(fullscreen.htmlFullscreen()).toBe('a');
   timers.advance(1); // the page did not listen
-  stage.overlayOpen = false;
-  stage.changed.emit();
+  stage.change({ overlayOpen: false });
   expect([fullscreen.htmlFullscreen(), window.isFullscreen, view.view.bounds.x]).toEqual([null, false, 200]);
 
-  stage.overlayOpen = true;
+  stage.change({ overlayOpen: true });
   site.setFullscreen(true);
   site.setFullscreen(false);
   expect(fullscreen.htmlFullscreen()).toBeNull();

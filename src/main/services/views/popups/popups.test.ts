@@ -34,7 +34,7 @@ test('refuses the sixth popup, and any popup of a hidden service', async () => {
   expect([popups.filter(Boolean).length, view.popups.size, toasts.length]).toEqual([5, 5, 0]);
   popups[0]?.destroy();
   await open('b');
-  views.stage.changed.emit();
+  views.stage.recheck();
   click();
   expect(site.openWindow('https://chat.example/')).toBeNull();
 });

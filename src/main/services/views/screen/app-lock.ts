@@ -25,31 +25,31 @@ export function createAppLock(deps: AppLockDeps) {
   return Object.freeze({
     setLocked(isLocked: boolean) {
       if (stage.isAppLocked === isLocked) return;
-      stage.isAppLocked = isLocked;
       deps.gates.announceSoon();
-      if (isLocked) {
+      stage.inOneGo(() => {
+        stage.change({ isAppLocked: isLocked });
+        if (!isLocked) return;
         deps.pictures.forgetAll();
         switchHold.setSwitchHold(null);
-        stage.comingId = null;
+        stage.change({ comingId: null });
         fullscreen.exitAll('locked');
         deps.find.end();
-      }
-      stage.changed.emit();
+      });
     },
     isLocked: () => stage.isAppLocked,
 
     /** The UI page shows its recovery screen, which nothing may cover. */
     suspendForUiFailure(hasFailed: boolean) {
       if (stage.uiSuspended === hasFailed || stage.isDisposed) return;
-      stage.uiSuspended = hasFailed;
-      if (hasFailed) {
-        log.warn('antarmuka gagal: view layanan disembunyikan');
+      log.warn(
+        hasFailed ? 'antarmuka gagal: view layanan disembunyikan' : 'antarmuka pulih: view layanan boleh tampil lagi',
+      );
+      stage.inOneGo(() => {
+        stage.change({ uiSuspended: hasFailed });
+        if (!hasFailed) return;
         fullscreen.exitAll('ui_failure');
         switchHold.setSwitchHold(null);
-      } else {
-        log.warn('antarmuka pulih: view layanan boleh tampil lagi');
-      }
-      stage.changed.emit();
+      });
     },
   });
 }

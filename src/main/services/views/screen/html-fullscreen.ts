@@ -6,7 +6,7 @@ import type { CancelTimer } from '../../../base/timing/timers';
 import { serviceNameOf } from '../service-name';
 import type { RemoteUse } from '../service-use';
 import type { Popup, ViewEntry } from '../service-view';
-import { contentBlocked, isCurrent, liveWindow, type Stage } from '../stage';
+import { isCurrent, liveWindow, mayBeSeen, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
 const FULLSCREEN_EXIT_FALLBACK_MS = 1_000;
@@ -66,15 +66,16 @@ export function createHtmlFullscreen({ application, stage, remote }: HtmlFullscr
     current?.cancelExit?.();
     current = null;
     tellOwner(null);
-    stage.fullscreenPage = null;
+    stage.change({ fullscreenPage: null });
   }
 
   function force(state: ViewInFullscreen, reason: FullscreenEnd) {
     if (current !== state) return;
-    clear();
-    const window = liveWindow(stage);
-    if (window?.isFullscreen && !state.wasWindowFullscreen) window.setFullscreen(false);
-    stage.changed.emit();
+    stage.inOneGo(() => {
+      clear();
+      const window = liveWindow(stage);
+      if (window?.isFullscreen && !state.wasWindowFullscreen) window.setFullscreen(false);
+    });
     log.warn('layar penuh HTML layanan diakhiri paksa', { id: state.id, reason });
   }
 
@@ -104,12 +105,7 @@ export function createHtmlFullscreen({ application, stage, remote }: HtmlFullscr
   }
 
   const mayStay = (view: ViewEntry) =>
-    isCurrent(stage, view) &&
-    !contentBlocked(stage, view.id) &&
-    !remote.isControlled(view.id) &&
-    view.automation === null &&
-    stage.activeId === view.id &&
-    !stage.overlayOpen;
+    isCurrent(stage, view) && mayBeSeen(stage, view) && !remote.isControlled(view.id);
 
   /** The page cannot be asked any more. */
   function pageGone(page: Page, reason: 'crashed' | 'destroyed') {
@@ -134,7 +130,6 @@ export function createHtmlFullscreen({ application, stage, remote }: HtmlFullscr
       if (current?.page === page) return;
       if (current) force(current, 'replaced');
       current = { id, page, wasWindowFullscreen, cancelExit: null };
-      stage.fullscreenPage = page;
       log.info('layanan masuk layar penuh HTML', { id });
       if (!mayStay(view)) {
         exit(id, 'gate');
@@ -142,7 +137,7 @@ export function createHtmlFullscreen({ application, stage, remote }: HtmlFullscr
       }
       tellOwner(id);
       if (view.isAttached) liveWindow(stage)?.addView(view.view); // above all others
-      stage.changed.emit();
+      stage.change({ fullscreenPage: page });
     },
 
     /** The page left by itself, or because it was asked to. */
@@ -150,7 +145,6 @@ export function createHtmlFullscreen({ application, stage, remote }: HtmlFullscr
       if (current?.page !== view.page) return;
       clear();
       log.info('layanan keluar layar penuh HTML', { id: view.id });
-      stage.changed.emit();
     },
 
     exit,

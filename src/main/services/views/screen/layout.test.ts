@@ -28,7 +28,6 @@ test('a switch that the UI page forgets ends soon after the service is ready', a
   const { views, open, timers } = setup();
   const view = await open('a');
   views.switchHold.setSwitchHold('a');
-  views.stage.changed.emit();
   expect(view.view.isVisible).toBe(false);
   timers.advance(3_999);
   expect(view.view.isVisible).toBe(false);
@@ -51,7 +50,7 @@ test('a hidden page that takes the keyboard loses it again', async () => {
   const { views, open, timers } = setup();
   const hidden = await open('b');
   const shown = await open('a');
-  views.stage.changed.emit();
+  views.stage.recheck();
   expect(shown.page.isFocused).toBe(true);
   hidden.page.focus();
   timers.advance(50);
@@ -65,7 +64,7 @@ test('the keyboard that nobody could have while the window was in the back is ha
   expect(view.page.isFocused).toBe(false);
   window.restore();
   window.focus();
-  views.stage.changed.emit();
+  views.stage.recheck();
   expect(view.page.isFocused).toBe(true);
 });
 
@@ -78,11 +77,10 @@ test('the team panel takes the place of the service, except behind the privacy s
   views.teamPanel.show(panel);
   expect([view.view.isVisible, panel.isVisible, panel.bounds.x]).toEqual([false, true, 200]);
   const { gates } = views.stage;
-  views.stage.gates = { ...gates, privacyActive: () => true };
-  views.stage.changed.emit();
+  views.stage.change({ gates: { ...gates, privacyActive: () => true } });
   expect(window.views).not.toContain(panel);
-  views.stage.gates = gates;
+  views.stage.change({ gates });
   panel.page.close();
-  views.stage.changed.emit();
+  views.stage.recheck();
   expect([view.view.isVisible, ends]).toEqual([true, ['gone']]);
 });

@@ -2,7 +2,7 @@
 import type { Page, Rectangle } from '../../../../host/api';
 import type { CancelTimer } from '../../../base/timing/timers';
 import type { ViewEntry } from '../service-view';
-import { liveWindow, type Stage, wantsVisibleUnderOverlay } from '../stage';
+import { liveWindow, mayBeSeen, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { sameRectangle } from './same-rectangle';
 import { toViewBounds } from './view-bounds';
@@ -24,12 +24,9 @@ export function createLayout({ application, stage }: LayoutDeps) {
   let cancelHiddenBounds: CancelTimer = () => {};
   let lastFullscreenPage: Page | null = null;
 
-  function measure() {
+  function measure(): Rectangle | null {
     const window = liveWindow(stage);
-    stage.rendererBounds =
-      window && uiRectangle && toViewBounds(uiRectangle, window.page?.zoom ?? 1, window.contentSize);
-    lastArea = stage.rendererBounds ?? lastArea;
-    window?.setPopupArea(stage.rendererBounds);
+    return window && uiRectangle && toViewBounds(uiRectangle, window.page?.zoom ?? 1, window.contentSize);
   }
 
   function boundsOf(view: ViewEntry): Rectangle {
@@ -48,14 +45,16 @@ export function createLayout({ application, stage }: LayoutDeps) {
 
   function layOut() {
     if (stage.isDisposed) return;
-    measure();
+    const rendererBounds = measure();
+    lastArea = rendererBounds ?? lastArea;
+    liveWindow(stage)?.setPopupArea(rendererBounds);
     const active = stage.activeId === null ? undefined : stage.views.get(stage.activeId);
     if (active) applyBounds(active);
     cancelHiddenBounds();
     cancelHiddenBounds = timers.after(HIDDEN_BOUNDS_DEBOUNCE_MS, () => {
       for (const view of stage.views.values()) applyBounds(view);
     });
-    stage.changed.emit();
+    stage.change({ rendererBounds });
   }
 
   return Object.freeze({
@@ -72,7 +71,7 @@ export function createLayout({ application, stage }: LayoutDeps) {
       const outOfFullscreen = lastFullscreenPage === stage.fullscreenPage ? null : lastFullscreenPage;
       lastFullscreenPage = stage.fullscreenPage;
       for (const view of stage.views.values()) {
-        const isWanted = !stage.overlayOpen && wantsVisibleUnderOverlay(stage, view);
+        const isWanted = mayBeSeen(stage, view);
         if (isWanted || view.page === outOfFullscreen) applyBounds(view);
         if (view.view.isVisible !== isWanted) view.view.setVisible(isWanted);
       }

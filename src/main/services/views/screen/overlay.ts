@@ -37,16 +37,13 @@ export function createOverlay(deps: OverlayDeps) {
     const inFullscreen = fullscreen.htmlFullscreen();
     if (inFullscreen !== null) fullscreen.exit(inFullscreen, 'overlay');
     const taking = picture(wanted);
-    stage.overlayOpen = true;
-    const taken = await taking; // until then the page stays on screen, so that nothing flickers
-    stage.changed.emit();
-    return taken;
+    stage.change({ overlayOpen: true }, taking); // until then the page stays on screen, so that nothing flickers
+    return taking;
   }
 
   function close() {
-    stage.overlayOpen = false;
     mode = null;
-    stage.changed.emit();
+    stage.change({ overlayOpen: false });
   }
 
   return Object.freeze({

@@ -21,17 +21,13 @@ export function createSwitchHold({ application, stage }: SwitchHoldDeps) {
   let cancelMaximum: CancelTimer = () => {};
   let cancelGrace: CancelTimer | null = null;
 
-  function clear() {
+  function hold(id: string | null) {
     cancelMaximum();
     cancelGrace?.();
     cancelGrace = null;
-    stage.heldId = null;
+    stage.change({ heldId: id });
   }
-
-  function release() {
-    clear();
-    stage.changed.emit();
-  }
+  const release = () => hold(null);
 
   /** Called whenever the service may have become ready. */
   function armGrace(id: string) {
@@ -48,15 +44,14 @@ export function createSwitchHold({ application, stage }: SwitchHoldDeps) {
   }
 
   stage.closing.on(({ id }) => {
-    if (stage.heldId === id) clear();
+    if (stage.heldId === id) release();
   });
 
   return Object.freeze({
-    /** Null ends a hold without showing anything. */
-    setSwitchHold(id: string | null) {
-      clear();
-      if (id === null || stage.isDisposed) return;
-      stage.heldId = id;
+    setSwitchHold(wanted: string | null) {
+      const id = stage.isDisposed ? null : wanted;
+      hold(id);
+      if (id === null) return;
       startedAt = timers.monotonicMs();
       cancelMaximum = timers.after(SWITCH_HOLD_MAX_MS, () => {
         const waitedMs = timers.monotonicMs() - startedAt;

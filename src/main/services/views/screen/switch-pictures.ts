@@ -2,9 +2,8 @@
 
 import type { KeyboardFocus } from '../focus/keyboard-focus';
 import { pollPause } from '../leases/automation-wait';
-import { isPainted } from '../life/page-load';
 import type { ViewEntry } from '../service-view';
-import { isCurrent, isShown, livingView, type Stage, windowDrawn } from '../stage';
+import { comesOnScreen, isCurrent, livingView, mayBeSeen, type Stage, viewOnScreen, windowDrawn } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { HtmlFullscreen } from './html-fullscreen';
 import type { Pictures, TargetPicture } from './pictures';
@@ -16,7 +15,7 @@ const SWITCH_TARGET_EMPTY_RETRY_MS = 200;
 export type SwitchPicturesDeps = {
   application: Pick<ViewsDeps, 'registry' | 'timers' | 'log'>;
   stage: Stage;
-  focus: Pick<KeyboardFocus, 'choose' | 'update'>;
+  focus: Pick<KeyboardFocus, 'choose'>;
   fullscreen: Pick<HtmlFullscreen, 'htmlFullscreen'>;
   switchHold: Pick<SwitchHold, 'release' | 'switchTargetReady'>;
   pictures: Pick<Pictures, 'ofView' | 'ofHidden'>;
@@ -26,27 +25,17 @@ export function createSwitchPictures(deps: SwitchPicturesDeps) {
   const { application, stage, focus, switchHold, pictures } = deps;
   const { registry, timers, log } = application;
 
-  const mayPicture = () =>
-    !stage.isDisposed &&
-    !stage.isAppLocked &&
-    !stage.uiSuspended &&
-    !stage.gates.privacyActive() &&
-    stage.teamPanel === null &&
-    deps.fullscreen.htmlFullscreen() === null &&
-    windowDrawn(stage.window);
+  /** Nobody would see an animation otherwise. */
+  const mayAnimate = () => deps.fullscreen.htmlFullscreen() === null && windowDrawn(stage.window);
 
   /** The view is about to be shown, and nothing but the animation or an overlay hides it. */
   const isComing = (view: ViewEntry) =>
-    mayPicture() &&
+    mayAnimate() &&
     isCurrent(stage, view) &&
-    stage.activeId === view.id &&
-    !view.view.isVisible &&
-    (stage.heldId === view.id || stage.overlayOpen) &&
     !view.page.isDestroyed &&
-    view.isAttached &&
-    isPainted(view.load) &&
-    view.automation === null &&
-    stage.rendererBounds !== null;
+    !view.view.isVisible &&
+    comesOnScreen({ ...stage, comingId: null }, view) &&
+    !mayBeSeen(stage, view);
 
   /** A page that has never been shown needs a moment until it has painted something. */
   async function pictureTarget(view: ViewEntry): Promise<string | null> {
@@ -70,14 +59,16 @@ export function createSwitchPictures(deps: SwitchPicturesDeps) {
     /** A switch to the service has begun. It gets the keyboard at once, not when the animation is over. */
     noteComing(id: string) {
       if (stage.isAppLocked || !registry.get(id)) return;
-      stage.comingId = id;
-      focus.choose(null);
+      stage.inOneGo(() => {
+        stage.change({ comingId: id });
+        focus.choose(null);
+      });
     },
 
     /** Of the service that is left. */
     async switchSnapshot(): Promise<string | null> {
       const view = livingView(stage, stage.activeId);
-      if (!view || !mayPicture() || stage.overlayOpen || !isShown(stage, view)) return null;
+      if (!view || !mayAnimate() || !viewOnScreen(stage, view.id)) return null;
       return pictures.ofView(view, 'plain');
     },
 
@@ -94,16 +85,14 @@ export function createSwitchPictures(deps: SwitchPicturesDeps) {
     },
 
     switchDone(reason: 'cap' | null = null) {
-      stage.comingId = null;
-      if (stage.heldId === null) {
-        focus.update(); // the switch was given up before it began
-        return;
-      }
-      if (reason === 'cap') {
+      if (reason === 'cap' && stage.heldId !== null) {
         const message = 'transisi pindah layanan: batas keras renderer tercapai, view dipasang apa adanya';
         log.warn(message, { id: stage.heldId });
       }
-      switchHold.release();
+      stage.inOneGo(() => {
+        stage.change({ comingId: null }); // also where the switch was given up before it began
+        switchHold.release();
+      });
     },
   });
 }

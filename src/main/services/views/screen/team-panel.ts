@@ -2,7 +2,7 @@
 import type { View } from '../../../../host/api';
 import { createEvent } from '../../../../shared/base/event';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
-import { liveWindow, type Stage } from '../stage';
+import { liveWindow, panelComesOnScreen, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { FindInPage } from './find-in-page';
 import type { HtmlFullscreen } from './html-fullscreen';
@@ -29,22 +29,23 @@ export function createTeamPanel({ application, stage, focus, fullscreen, find }:
     if (window?.views.includes(panel)) window.removeView(panel);
   }
 
-  function detach(why: PanelEnd, isUpdateWanted = true) {
+  function detach(why: PanelEnd) {
     const panel = stage.teamPanel;
     if (!panel) return;
-    stage.teamPanel = null;
-    leaveWindow(panel);
-    log.debug('panel tim dilepas', { why });
-    if (why !== 'owner') detached.emit(why);
-    if (isUpdateWanted) stage.changed.emit();
+    stage.inOneGo(() => {
+      stage.change({ teamPanel: null });
+      leaveWindow(panel);
+      log.debug('panel tim dilepas', { why });
+      if (why !== 'owner') detached.emit(why);
+    });
   }
 
   function install(panel: View) {
-    detach('owner', false);
+    detach('owner');
     const inFullscreen = fullscreen.htmlFullscreen();
     if (inFullscreen !== null) fullscreen.exit(inFullscreen, 'switch');
     find.end();
-    stage.teamPanel = panel;
+    stage.change({ teamPanel: panel });
     panel.setVisible(false);
     focus.choose(panel.page);
     if (!followed.has(panel)) focus.follow(panel.page);
@@ -60,8 +61,7 @@ export function createTeamPanel({ application, stage, focus, fullscreen, find }:
         return true;
       }
       if (stage.isDisposed || !liveWindow(stage) || panel.page.isDestroyed) return false;
-      if (stage.teamPanel !== panel) install(panel);
-      stage.changed.emit();
+      if (stage.teamPanel !== panel) stage.inOneGo(() => install(panel));
       return true;
     },
     detach,
@@ -81,8 +81,8 @@ export function createTeamPanel({ application, stage, focus, fullscreen, find }:
       }
       if (!window.views.includes(panel)) window.addView(panel);
       const { rendererBounds } = stage;
-      const isWanted = !stage.isAppLocked && !stage.overlayOpen && !stage.uiSuspended && rendererBounds !== null;
-      if (isWanted && !sameRectangle(panel.bounds, rendererBounds)) panel.setBounds(rendererBounds);
+      const isWanted = panelComesOnScreen(stage) && !stage.overlayOpen;
+      if (isWanted && rendererBounds && !sameRectangle(panel.bounds, rendererBounds)) panel.setBounds(rendererBounds);
       if (panel.isVisible !== isWanted) panel.setVisible(isWanted);
     },
   });

@@ -54,8 +54,7 @@ test('a page that somebody looks at, or that waits for an answer, is never ended
   view.dialogPendingUntil = timers.monotonicMs() + 60_000;
   expect([await check(), views.watchdog.isSuspect('a')]).toEqual(['skip', false]);
   view.dialogPendingUntil = 0;
-  views.stage.activeId = 'a';
-  views.stage.changed.emit();
+  views.stage.change({ activeId: 'a' });
   expect(await check()).toBe('skip');
 });
 
@@ -67,7 +66,7 @@ test('the keyboard leaves a page that hangs, and comes back unless the person we
   view.page.focus();
   site.unresponsive();
   expect(holder()).toBe('application');
-  views.stage.changed.emit();
+  views.stage.recheck();
   expect(holder()).toBe('application');
   site.responsive();
   expect(holder()).toBe('service');
@@ -82,8 +81,7 @@ test('a hidden page that answers too late, when somebody has just opened it, is 
   const answers: Array<(value: number) => void> = [];
   host.drive.page(view.page).answerCode(() => new Promise((resolve) => answers.push(resolve)));
   await pass(30_000 + 20_000 + 10_000);
-  views.stage.activeId = 'a';
-  views.stage.changed.emit();
+  views.stage.change({ activeId: 'a' });
   await pass(20_000);
   expect(runtime.get('a')?.error?.kind).toBe('unresponsive');
   answers.at(-1)?.(0);
