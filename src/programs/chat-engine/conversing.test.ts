@@ -66,8 +66,9 @@ test('a group talks on four devices, and only the evidence of a report is readab
   expect(
     await budi.attempt('messages.send', { ...at, client_msg_id: newMessageId(), text: 'x'.repeat(32_001) }),
   ).toMatchObject({ error: 'too_large' });
+  const { server_time_ms } = (await citra.message(id, first))!;
   expect((await citra.call('messages.search', { query: 'ölwechsel (', limit: 5 })).results).toMatchObject([
-    { client_msg_id: first, snippet: 'secret ÖLWECHSEL (morgen)' },
+    { client_msg_id: first, snippet: 'secret ÖLWECHSEL (morgen)', sent_at_ms: server_time_ms },
   ]);
 
   await citra.call('reports.send', { ...at, account_id: budi.id, reason: 'abuse', evidence: [reply] });
