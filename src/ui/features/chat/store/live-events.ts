@@ -41,8 +41,12 @@ function applyLiveMessage(message: ChatMessage) {
 
   const conversation = chatState().conversations[id];
   const last = conversation?.last_message;
-  const isLast = !last || last.client_msg_id === client_msg_id || messageTime(message) >= messageTime(last);
-  if (conversation && isLast) updateConversation(id, { last_message: message });
+  if (last?.client_msg_id === client_msg_id) {
+    // The time by which the list is sorted came with the conversation.
+    updateConversation(id, { last_message: { ...message, sent_at_ms: last.sent_at_ms } });
+  } else if (conversation && (!last || messageTime(message) >= messageTime(last))) {
+    updateConversation(id, { last_message: message });
+  }
   if (chatState().typing[id]?.[sender] !== undefined) applyTyping(id, sender, false);
 }
 
