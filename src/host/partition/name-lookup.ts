@@ -69,7 +69,7 @@ export function createNameLookup({ lookupInSystem, open, onFailed }: NameLookupD
 
   async function find(name: string, servers: readonly string[]): Promise<Address[]> {
     const kept = known.get(name);
-    if (kept && kept.until > Date.now()) return kept.addresses;
+    if (kept && kept.until > performance.now()) return kept.addresses;
     let failure: unknown = new Error('no name server is set');
     for (const server of servers) {
       try {
@@ -80,7 +80,7 @@ export function createNameLookup({ lookupInSystem, open, onFailed }: NameLookupD
         );
         const keepMs = Math.min(...answers.map(({ keepSeconds }) => keepSeconds)) * 1000;
         known.delete(name);
-        known.set(name, { addresses, until: Date.now() + keepMs });
+        known.set(name, { addresses, until: performance.now() + keepMs });
         for (const oldest of known.keys()) if (known.size > MAX_KNOWN) known.delete(oldest);
         return addresses;
       } catch (error) {
@@ -92,7 +92,7 @@ export function createNameLookup({ lookupInSystem, open, onFailed }: NameLookupD
 
   /** None after a while, too. */
   async function findIfQuick(name: string, servers: readonly string[]): Promise<Address[]> {
-    if (Date.now() < restsUntil) return [];
+    if (performance.now() < restsUntil) return [];
     let found: Address[] | undefined;
     const finding = find(name, servers).then((addresses) => {
       found = addresses;
@@ -101,7 +101,7 @@ export function createNameLookup({ lookupInSystem, open, onFailed }: NameLookupD
       PATIENCE_MS,
       finding.catch(() => {}),
     );
-    if (!found) restsUntil = Date.now() + REST_MS;
+    if (!found) restsUntil = performance.now() + REST_MS;
     return found ?? [];
   }
 
