@@ -14,12 +14,16 @@ export type Instant = number | string | null | undefined;
 const timeOf = (instant: Instant) =>
   typeof instant === 'string' ? Date.parse(instant) : typeof instant === 'number' ? instant : Number.NaN;
 
+/** A formatter keeps the time zone in which it was made, and whoever travels needs another one. */
+export const withTimeZone = (key: string) => `${key} ${new Date().getTimezoneOffset()}`;
+
 /** Making a formatter is slow, so each language keeps its own. */
 function formatterOf<Formatter>(make: (locale: string) => Formatter) {
-  const made = new Map<Lang, Formatter>();
+  const made = new Map<string, Formatter>();
   return (lang: Lang) => {
-    const formatter = made.get(lang) ?? make(localeOf(lang));
-    made.set(lang, formatter);
+    const key = withTimeZone(lang);
+    const formatter = made.get(key) ?? make(localeOf(lang));
+    made.set(key, formatter);
     return formatter;
   };
 }

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { test } from 'vitest';
+import { onTestFinished, test, vi } from 'vitest';
 import {
   formatCountdown,
   formatDate,
@@ -49,6 +49,15 @@ test('the end of a wait is never named too early', () => {
   const midnight = 12 * HOUR;
   const ends = [0, SECOND, midnight - SECOND].map((distance) => formatUntil(NOW + distance, NOW, 'id'));
   assert.deepEqual(ends, ['12.00', '12.01', '21 Mei 2026, 00.00']);
+});
+
+test('whoever travels reads the time of where they are', () => {
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const timeIn = (zone: string) => {
+    vi.stubEnv('TZ', zone);
+    return formatTimeOrDate(Date.UTC(2026, 4, 20, 3), Date.UTC(2026, 4, 20, 4), 'id');
+  };
+  assert.deepEqual(['Asia/Jakarta', 'Asia/Tokyo'].map(timeIn), ['10.00', '12.00']);
 });
 
 test('an invalid date is blank, never "Invalid Date"', () => {

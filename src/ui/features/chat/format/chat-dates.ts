@@ -1,5 +1,6 @@
 // Times as the chat shows them. Days are those of this computer's clock; an invalid time gives an empty text.
 import type { Lang } from '../../../../shared/base/language';
+import { withTimeZone } from '../../../texts/time-format';
 import { localeOf } from '../../../texts/translator';
 
 const DAY_MS = 86_400_000;
@@ -9,7 +10,7 @@ const formatters = new Map<string, Intl.DateTimeFormat>();
 
 /** Making a formatter is slow, so each is made once. */
 export function dateFormatFor(lang: Lang, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
-  const key = lang + JSON.stringify(options);
+  const key = withTimeZone(lang + JSON.stringify(options));
   const formatter = formatters.get(key) ?? new Intl.DateTimeFormat(localeOf(lang), options);
   formatters.set(key, formatter);
   return formatter;

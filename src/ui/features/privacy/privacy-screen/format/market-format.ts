@@ -1,5 +1,6 @@
 // How the dashboard writes prices, changes, volumes and times.
 import type { MarketQuote } from '../../../../../shared/privacy/market';
+import { withTimeZone } from '../../../../texts/time-format';
 
 export type Direction = 'up' | 'down' | 'flat';
 type Value = number | null | undefined;
@@ -13,7 +14,7 @@ const isNumber = (value: Value): value is number => Number.isFinite(value);
 function cached<Options, Format>(Make: new (locale: string, options: Options) => Format) {
   const made = new Map<string, Format>();
   return (locale: string, options: Options): Format => {
-    const key = `${locale}|${JSON.stringify(options)}`;
+    const key = withTimeZone(`${locale}|${JSON.stringify(options)}`);
     const format = made.get(key) ?? new Make(locale, options);
     made.set(key, format);
     return format;
