@@ -162,3 +162,13 @@ test('a damaged lock is told once, until it is well again', async () => {
   };
   assert.deepEqual([count('file_corrupt'), count('file_corrupt'), count(), count('file_corrupt')], [1, 0, 0, 1]);
 });
+
+test('whoever takes over the computer finds nothing open that shows what the one before did', async () => {
+  const { push, answerAll } = setup();
+  await answerAll();
+  push('activity:entry', { commandId: '1', receivedAt: '2026-01-01T00:00:00Z' });
+  openSettings();
+  toast.info('report.pdf');
+  push('activity:erased', undefined);
+  assert.deepEqual([state().activity, isDialogOpen('settings'), toastIds()], [[], false, []]);
+});

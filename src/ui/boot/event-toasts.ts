@@ -4,10 +4,12 @@ import { clipCodePoints } from '../../shared/base/cut-text';
 import { TOAST_COPY_TEXT_MAX, type ToastMessage } from '../../shared/bridge/ui-messages';
 import type { HubStatus } from '../../shared/online/hub-status';
 import type { DownloadItem } from '../../shared/services/download-item';
+import { ownerResource } from '../features/online/owner/owner-status';
 import { copyToClipboard } from '../kit/controls/clipboard';
 import { downloadAction, reconnectHub } from '../logic/actions/core-requests';
 import { downloadTransitions } from '../logic/formatters/downloads';
 import { type ToastAction, toast } from '../logic/toasts/toast-queue';
+import { accountStatusResource } from '../state/live-resources/account-status';
 import { getTranslator } from '../texts/ui-translator';
 
 const copyAction = (text: string): ToastAction => ({
@@ -39,7 +41,15 @@ export function notifyHubConnection(previous: HubStatus, { connection }: HubStat
   }
 }
 
+/** A download runs on after a sign-out, and somebody else may be there when it ends. */
+function isOwnerHere(): boolean {
+  const account = accountStatusResource.get().data;
+  const isSignedOut = account?.required && account.phase !== 'signed_in';
+  return !isSignedOut && ownerResource.get().data?.state !== 'mismatch';
+}
+
 export function notifyDownloadTransitions(previous: readonly DownloadItem[], downloads: readonly DownloadItem[]) {
+  if (!isOwnerHere()) return;
   const { t } = getTranslator();
   const { completed, failed } = downloadTransitions(previous, downloads);
   for (const { id, filename } of downloads) {

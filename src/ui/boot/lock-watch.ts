@@ -9,14 +9,18 @@ import { useAppStore } from '../state/store/app-store';
 import { setLock } from '../state/store/records';
 import { getTranslator } from '../texts/ui-translator';
 
+/** It may name chats and files, and somebody else may be next at the window. */
+export function closeWhatIsOpen() {
+  closeAllDialogs();
+  closeFind();
+  toast.dismiss();
+}
+
 function replaceLock(lock: LockStatus) {
   const wasLocked = useAppStore.getState().lock.locked;
   setLock(lock);
   document.documentElement.toggleAttribute('data-locked', lock.locked);
-  if (!lock.locked || wasLocked) return;
-  closeAllDialogs();
-  closeFind();
-  toast.dismiss();
+  if (lock.locked && !wasLocked) closeWhatIsOpen();
 }
 
 /** An unreadable lock must never leave the application open. */

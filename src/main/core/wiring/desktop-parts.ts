@@ -17,6 +17,7 @@ import { createKeyboard, type Keyboard } from '../../desktop/shortcuts/keyboard'
 import { createShortcutRecording, type ShortcutRecording } from '../../desktop/shortcuts/shortcut-recording';
 import { createTrayController, type TrayController } from '../../desktop/tray/tray-controller';
 import type { MainWindowController } from '../../desktop/window/main-window';
+import { ownerBlocks } from '../../online/owner/contract';
 import { getDefinition } from '../../services/catalog/catalog';
 import type { Features } from '../features/feature-list';
 import { createKeyboardCommands } from '../guards/keyboard-commands';
@@ -47,7 +48,10 @@ export type DesktopPartsDeps = {
   host: Host;
   core: Core;
   /** They are made later, since they use the desktop. */
-  features: () => Pick<Features, 'lock' | 'privacyScreen' | 'screenShare' | 'hub' | 'activity' | 'team'>;
+  features: () => Pick<
+    Features,
+    'lock' | 'privacyScreen' | 'screenShare' | 'hub' | 'activity' | 'team' | 'account' | 'owner'
+  >;
   mainWindow: () => MainWindowController | null;
   push: Push;
   timers: Timers;
@@ -103,7 +107,8 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
       const workspaceId = registry.get(id)?.workspaceId;
       return workspaceId ? workspaces.get(workspaceId)?.muted === true : false;
     },
-    contentHidden: () => lock().contentHidden(),
+    // A download runs on after a sign-out, and somebody else may be there when it ends.
+    contentHidden: () => lock().contentHidden() || features().account.isGateUp() || ownerBlocks(features().owner),
     screenSharing: () =>
       features()
         .screenShare.status()
