@@ -83,7 +83,8 @@ export type HostOptions = {
   endProcess?: (status: number) => void;
 };
 
-const END_LIMIT_MS = 4_500; // a shutdown of the system gives 5 seconds
+/** So that a slow computer can save dozens of pages. When the whole system ends, the core does not wait for so long. */
+const END_LIMIT_MS = 20_000;
 
 export function createHost(options: HostOptions): Host {
   const { appFolder, environment = process.env, isPackaged = false, report = reportToErrors } = options;

@@ -65,9 +65,10 @@ export function startBrowser({ file, switches, environment }: BrowserStart, repo
 
 /**
  * A browser whose core was killed ends by itself, but it may still be at it when the next one starts, which would then
- * hand its work over to the old one and leave. Waits for it, and ends it when it hangs.
+ * hand its work over to the old one and leave. Waits for it, and ends it when it hangs: what it has not written yet is
+ * lost then.
  */
-export async function waitForOldBrowser(profileFolder: string, limitMs = 3_000): Promise<void> {
+export async function waitForOldBrowser(profileFolder: string, limitMs = 15_000): Promise<void> {
   const lock = join(profileFolder, 'SingletonLock');
   const startedAt = performance.now();
   for (;;) {

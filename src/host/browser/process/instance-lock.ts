@@ -22,7 +22,7 @@ type Holder = { processId: number; startedAt: string; socket: string };
 
 const KNOCK = 'start';
 const MAY_GO = 'shown';
-/** A quit takes at most five seconds. Whoever answers nothing for so long hangs. */
+/** The longest quit is shorter. Whoever answers nothing for so long hangs. */
 const ANSWER_LIMIT_MS = 30_000;
 const TURN_LIMIT_MS = 2_000;
 const LONGEST_SOCKET_PATH = 100; // the systems allow a few more

@@ -148,7 +148,9 @@ test('a page that cannot be read costs no cookies', async () => {
     log: nullLogger,
   });
   saving.begin();
-  await saving.prepareForExit();
+  await saving.finish();
+  assert.deepEqual(saved.splice(0), ['settings', 'settings'], 'the browser brings the cookies when it is closed');
+  await saving.prepareForInstall();
   assert.deepEqual(saved, ['settings', 'settings', 'cookies']);
 });
 

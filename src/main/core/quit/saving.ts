@@ -36,7 +36,7 @@ export function createSaving({ stores, storageSessions, keeper, snapshots, foren
     }
   }
 
-  /** Cookies and page storage of all services. Never fails. */
+  /** For a browser that runs on; one that is closed writes cookies and page storage by itself, and sooner. Never fails. */
   async function flushSessions() {
     const work = [...storageSessions()].flatMap((session) => [session.flushStorage(), session.cookies.flush()]);
     await withTimeLimit<unknown>(timers, SESSIONS_LIMIT_MS, Promise.allSettled(work), () => {});
@@ -59,11 +59,17 @@ export function createSaving({ stores, storageSessions, keeper, snapshots, foren
   }
 
   /** The system may end the process at any moment, so what takes no time comes first. */
-  function beginForSystem(savePages?: () => Promise<void>) {
+  function beginForSystemEnd() {
     snapshots.writeNow();
     markExit('os');
-    void saveSignIns(savePages);
-    void flushSessions();
+  }
+
+  /** The rest is on disk once the browser is closed. The services' pages must still be there. */
+  async function finish(reason?: ExitReason) {
+    flushStores();
+    await saveSignIns();
+    markExit(reason);
+    flushStores();
   }
 
   return Object.freeze({
@@ -74,15 +80,17 @@ export function createSaving({ stores, storageSessions, keeper, snapshots, foren
       void saveSignIns();
       markExit();
     },
-    beginForSystemEnd: () => beginForSystem(),
+    /** A quit follows at once. */
+    beginForSystemEnd,
     /** The person may still call it off: the pages of the services are followed as before. */
-    beginForLogOff: () => beginForSystem(snapshots.persistNow),
-    /** Everything is on disk when it answers; the services' pages must still be there. */
-    async prepareForExit(reason?: ExitReason) {
-      flushStores();
-      await saveSignIns();
-      markExit(reason);
-      flushStores();
+    beginForLogOff() {
+      beginForSystemEnd();
+      void saveSignIns(snapshots.persistNow).then(flushSessions);
+    },
+    finish,
+    /** Everything is on disk when it answers, though the browser runs on. */
+    async prepareForInstall() {
+      await finish('update');
       await flushSessions();
     },
     /** The application runs on after all. */

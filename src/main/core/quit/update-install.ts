@@ -18,7 +18,7 @@ export type UpdateInstallDeps = {
   features: () => Readonly<
     Record<string, Pick<FeatureLife, 'pauseForUpdate' | 'resumeAfterUpdate' | 'stop' | 'carriesViews'>>
   >;
-  saving: Pick<Saving, 'prepareForExit' | 'resume'>;
+  saving: Pick<Saving, 'prepareForInstall' | 'resume'>;
   secondInstanceRouter: Pick<SecondInstanceRouter, 'quitWithdrawn'>;
   restart: Pick<Restart, 'schedule'>;
   timers: Timers;
@@ -54,7 +54,7 @@ export function createUpdateInstall({
     /** Everything is on disk, and no helper program keeps a file open that the installer replaces. */
     async prepareForInstall(): Promise<void> {
       const pausing = attemptEach('modul gagal berhenti sebelum pemasangan', (feature) => feature.pauseForUpdate?.());
-      await saving.prepareForExit('update');
+      await saving.prepareForInstall();
       await attemptEach('modul gagal berhenti sebelum pemasangan', (feature) =>
         feature.carriesViews ? feature.stop?.() : undefined,
       );

@@ -242,7 +242,7 @@ export function startCore(deps: StartCoreDeps) {
     async shutdown() {
       const ends = [restore.stop, core.notices.dispose, desktop.aiNotices.stop, desktop.globalShortcut.dispose];
       for (const end of [...undo.splice(0), ...ends]) attemptStep(end);
-      await saving.prepareForExit(); // the pages must still be there
+      await saving.finish(); // the pages must still be there
       const { snapshots, keeper, forensics } = signIns;
       const parts = [views, desktop.notifications, uiAnswers, snapshots, keeper, forensics, core.runtime];
       for (const part of [...parts, core.workspaces, core.downloads, core.rasterizer]) attemptStep(part.dispose);

@@ -242,11 +242,10 @@ export function createKeptSession(deps: KeptSessionDeps) {
       isSuspended = on;
       if (on) cancelSchedule();
     },
-    /** Everything that is to outlive the browser is on disk when it answers. */
+    /** The browser has everything that is to outlive it, and writes it when it ends. */
     async finish(): Promise<void> {
       await round(true);
       await reportDropped().catch(() => {}); // only a note in the history
-      await cookies.flush();
     },
     stop(): void {
       isOver = true;

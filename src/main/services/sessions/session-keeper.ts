@@ -78,7 +78,7 @@ export function createSessionKeeper(deps: SessionKeeperDeps) {
     round: async (serviceId: string, isFinal = false): Promise<KeepTotals> =>
       (await attached.get(serviceId)?.round(isFinal)) ?? { persisted: 0, reverted: 0 },
 
-    /** Answers when all is on disk, or when the time is up. Never fails. */
+    /** Answers when the browser has all that it shall write at its end, or when the time is up. Never fails. */
     async beforeExit(budgetMs = PERSIST_EXIT_BUDGET_MS): Promise<void> {
       const work = Promise.allSettled([...attached.values()].map((kept) => kept.finish()));
       await withTimeLimit<unknown>(timers, budgetMs, work, () => {});
