@@ -5,7 +5,14 @@ import { createEventSource, type ReportError } from '../events';
 import { type BrowserProcess, type BrowserStart, startBrowser, waitForOldBrowser } from './process/browser-process';
 import { type GraphicsEnd, parseGraphicsEnd } from './process/graphics-end';
 import type { Protocol } from './protocol/protocol';
-import { forgetShell, type InstalledShell, launchShell, readInstalledShell, waitForInstall } from './shell/shell-app';
+import {
+  forgetShell,
+  type InstalledShell,
+  isInstallRefused,
+  launchShell,
+  readInstalledShell,
+  waitForInstall,
+} from './shell/shell-app';
 import { createShellConnection } from './shell/shell-page';
 import { SETTINGS_PAGE } from './spelling/browser-settings';
 import { PRINT_PREVIEW } from './window/browser-dialogs';
@@ -70,18 +77,20 @@ export function createEngine(deps: EngineDeps) {
     const browser = startBrowser(resolveStart(proxyServer, known ? null : shellAddress), report);
     running = browser;
     noteSpawned();
+    let hasFailed = false;
     browser.onLogLine((line) => {
+      hasFailed ||= isInstallRefused(line);
       const end = isEnding ? null : parseGraphicsEnd(line);
       if (end) graphicsGone.emit(end);
     });
-    let hasEnded = false;
     let hasShellCrashed = false;
     let isReplaced = false;
+    let isOpen = false; // until then its end is no news: the caller hears the reason
     browser.ended.then(({ exitCode, signal }) => {
-      hasEnded = true;
+      hasFailed = true;
       if (isReplaced) return;
       shell.disconnect();
-      ended.emit({ exitCode, signal: hasShellCrashed ? 'SIGTRAP' : signal, isExpected: isEnding });
+      ended.emit({ exitCode, signal: hasShellCrashed ? 'SIGTRAP' : signal, isExpected: isEnding || !isOpen });
     });
     const { protocol } = browser;
     // All embedded pages are gone with the shell's page, so the browser has nothing left to show.
@@ -92,11 +101,12 @@ export function createEngine(deps: EngineDeps) {
     });
     watchTargets(protocol);
     try {
-      const installed = known ?? (await waitForInstall(profileFolder, shellEdition, () => hasEnded));
+      const installed = known ?? (await waitForInstall(profileFolder, shellEdition, () => hasFailed));
       await onInstalled(installed);
       shellOrigin = installed.origin;
       const target = await launchShell(protocol, installed.origin);
       await shell.connect(target, readScript(scriptsFolder, 'shell'));
+      isOpen = true;
       return true;
     } catch (error) {
       isReplaced = known !== null && !shell.target && !protocol.isClosed && !isEnding;
@@ -105,7 +115,7 @@ export function createEngine(deps: EngineDeps) {
         await browser.ended;
         return false;
       }
-      isEnding = true; // the caller hears the reason, so the end is no news
+      isEnding = true;
       browser.kill();
       throw error;
     }

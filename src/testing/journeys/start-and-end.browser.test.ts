@@ -58,6 +58,20 @@ test('opens its window, shows it for a second start, and ends in order', async (
   assert.ok(!existsSync(join(app.userData, '../chromium')), "the person's own browser is left alone");
 });
 
+test.for([
+  ['ends at once', 'exit 127'],
+  ['ends later', 'chromium "$@" & sleep 3; kill -SEGV $!; exit 139'],
+  ['refuses the window', 'exec chromium "$@" --install-isolated-web-app-from-url=http://127.0.0.1:9/'],
+] as const)('a browser that %s is told of soon', async ([, deed]) => {
+  const app = await prepareApplication({ isAttached: false });
+  onTestFinished(app.stop);
+  const browser = join(app.desktop.folder, 'browser');
+  writeFileSync(browser, `#!/bin/bash\n[ "$1" = --version ] && exec chromium --version\n${deed}\n`, { mode: 0o755 });
+  app.environment['HV_BROWSER'] = browser;
+  const { output } = app.launch();
+  await until(() => output().includes('Halvana could not start'), 'the message', 60_000);
+});
+
 test('the desktop has one menu entry, and knows the window by it', async () => {
   const app = await prepareApplication({ isAttached: false });
   onTestFinished(app.stop);

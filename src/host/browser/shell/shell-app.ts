@@ -42,11 +42,11 @@ export function forgetShell(userDataFolder: string) {
 export async function waitForInstall(
   userDataFolder: string,
   edition: number,
-  hasEnded: () => boolean,
+  hasFailed: () => boolean,
 ): Promise<InstalledShell> {
   const profileFolder = join(userDataFolder, 'Default');
   const startedAt = performance.now();
-  while (performance.now() - startedAt < INSTALL_LIMIT_MS && !hasEnded()) {
+  while (performance.now() - startedAt < INSTALL_LIMIT_MS && !hasFailed() && !isDiskFull(userDataFolder)) {
     const origin = findOrigin(profileFolder);
     if (origin) {
       writeNote(noteIn(userDataFolder), noteOf(origin, edition));
@@ -54,13 +54,21 @@ export async function waitForInstall(
     }
     await pause(20);
   }
-  const { bavail, bsize } = statfsSync(userDataFolder);
-  if (bavail * bsize < LEAST_SPACE_BYTES) {
+  if (isDiskFull(userDataFolder)) {
     throw new Error('The disk is full, and the browser cannot open the application window without some space on it.');
   }
   throw new Error(
     'The browser did not install the application window. Is it Chromium, Chrome or Edge, and up to date?',
   );
+}
+
+/** The browser writes so into its log, and goes on without a window. */
+export const isInstallRefused = (logLine: string) =>
+  logLine.includes('Isolated Web App command line installation failed');
+
+function isDiskFull(folder: string): boolean {
+  const { bavail, bsize } = statfsSync(folder);
+  return bavail * bsize < LEAST_SPACE_BYTES;
 }
 
 function findOrigin(profileFolder: string): string | null {
@@ -89,6 +97,7 @@ export async function launchShell(protocol: Protocol, origin: string): Promise<P
     };
     const endings = createEndings();
     endings.add(root.on('Target.targetCreated', look), root.on('Target.targetInfoChanged', look));
+    root.onGone(() => reject(new Error('The browser ended before it had opened the application window.')));
     timer = setTimeout(() => reject(new Error('The browser did not open the application window.')), WINDOW_LIMIT_MS);
   });
   for (const name of RIGHTS) root.send('Browser.setPermission', { permission: { name }, setting: 'granted', origin });
