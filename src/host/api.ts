@@ -1092,8 +1092,9 @@ export type Shell = {
   showInFolder(file: string): void;
 };
 export type GlobalShortcuts = {
-  /** False: taken, or this desktop has none. Throws on a malformed accelerator. */
-  register(accelerator: string, run: () => void): boolean;
+  /** False: taken, or this desktop has none. Fails on a malformed accelerator. */
+  register(accelerator: string, run: () => void): Promise<boolean>;
+  /** Only what `register` has answered true for. */
   unregister(accelerator: string): void;
 };
 

@@ -7,6 +7,7 @@ type Waiting = { sequence: number; resolve(reply: Buffer): void; reject(error: E
 
 const INTERN_ATOM = 16;
 const GET_PROPERTY = 20;
+const GET_INPUT_FOCUS = 43; // the cheapest question
 const QUERY_EXTENSION = 98;
 const ERROR = 0;
 const REPLY = 1;
@@ -55,9 +56,15 @@ export class X11Link {
     return this.#sequence;
   }
 
+  /** Fails where the display refuses it. What has no answer of its own counts as done with the next one: see `finish`. */
   async ask(bytes: Buffer): Promise<Buffer> {
     const sequence = await this.send(bytes);
     return new Promise((resolve, reject) => this.#waiting.push({ sequence, resolve, reject }));
+  }
+
+  /** All that was sent before is done by then. */
+  async finish(): Promise<void> {
+    await this.ask(request(GET_INPUT_FOCUS, 0, []));
   }
 
   readAtom(name: string): Promise<number> {
@@ -125,7 +132,9 @@ export class X11Link {
 
   #settle(message: Buffer) {
     const index = this.#waiting.findIndex(({ sequence }) => sequence === message.readUInt16LE(2));
-    const [waiting] = index < 0 ? [] : this.#waiting.splice(index, 1);
+    const done = this.#waiting.splice(0, index + 1);
+    const waiting = done.pop();
+    for (const { resolve } of done) resolve(message); // the display answers in order
     if (message.readUInt8(0) === REPLY) waiting?.resolve(message);
     else waiting?.reject(new Error(`X error ${message.readUInt8(1)}`));
   }

@@ -8,7 +8,7 @@ import { type Accelerator, parseAccelerator } from './accelerator';
 export type KeySource = {
   readonly isOpen: boolean;
   open(): Promise<void>;
-  grab(accelerator: Accelerator, run: () => void): (() => void) | null;
+  grab(accelerator: Accelerator, run: () => void): Promise<(() => void) | null>;
 };
 export type GlobalShortcutsDeps = {
   /** The first that opens is used. */
@@ -20,12 +20,14 @@ export function createGlobalShortcuts({ sources, onError }: GlobalShortcutsDeps)
   const releases = new Map<string, () => void>();
 
   const globalShortcuts: GlobalShortcuts = Object.freeze({
-    register(text: string, run: () => void) {
+    async register(text: string, run: () => void) {
       const accelerator = parseAccelerator(text);
       if (releases.has(text)) return false;
+      releases.set(text, () => {}); // nobody else can have it while the desktop thinks
       const callSafely = () => attempt(run, onError);
-      const release = sources.find(({ isOpen }) => isOpen)?.grab(accelerator, callSafely);
+      const release = await sources.find(({ isOpen }) => isOpen)?.grab(accelerator, callSafely);
       if (release) releases.set(text, release);
+      else releases.delete(text);
       return Boolean(release);
     },
     unregister(text: string) {

@@ -48,7 +48,7 @@ export function createPortalShortcuts({ bus, appName, onError }: PortalShortcuts
       isOpen = (await readPortalVersion(bus, SHORTCUTS)) > 0;
     },
     /** Null: this desktop has none. The user may still refuse or choose other keys in the desktop's own window. */
-    grab(accelerator: Accelerator, run: () => void): (() => void) | null {
+    async grab(accelerator: Accelerator, run: () => void): Promise<(() => void) | null> {
       if (!isOpen) return null;
       let isWanted = true;
       const binding = bind(accelerator, run, () => isWanted).catch((error) => {

@@ -462,7 +462,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
       },
     },
     globalShortcuts: {
-      register(accelerator, run) {
+      async register(accelerator, run) {
         if (shortcuts.has(accelerator)) return false;
         shortcuts.set(accelerator, run);
         return true;

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Point } from '../../api';
+import type { KeySymbols } from '../../x11-symbols';
 import { createKeyHold } from './key-hold';
-import type { KeySymbols } from './key-names';
 import type { GrabbedKey, KeyGrab } from './x11-keys';
 
 const [A, B, ENTER, K, L, CONTROL_KEY] = [38, 56, 36, 45, 46, 37];

@@ -1,10 +1,8 @@
 // What a key of the display is for a page: both have to agree on which keys belong to the application.
 import { pageNameOf } from '../../desktop/accelerator';
 import type { PressedKey } from '../../in-page/key-rules';
+import type { KeySymbols } from '../../x11-symbols';
 import type { KeyGrab } from './x11-keys';
-
-/** By key: what it types alone and with Shift, and then the same in the keyboard's second layout. */
-export type KeySymbols = ReadonlyMap<number, readonly number[]>;
 
 export const [SHIFT, CAPS_LOCK, CONTROL, ALT, NUM_LOCK, META] = [1, 2, 4, 8, 16, 64] as const;
 const SECOND_LAYOUT = 0x2000;

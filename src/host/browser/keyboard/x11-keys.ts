@@ -1,6 +1,6 @@
 // The desktop's keyboard as key-hold.ts needs it: keys that wait at the display, or never go any further.
 import { request, X11Link, type X11LinkDeps, type XWindow } from '../../x11-link';
-import type { KeySymbols } from './key-names';
+import { type KeySymbols, watchSymbols } from '../../x11-symbols';
 
 /** Of the keys and modifiers of the display; 0 is any key, 0x8000 any modifiers. */
 export type KeyGrab = { key: number; modifiers: number };
@@ -11,11 +11,8 @@ const UNGRAB_KEYBOARD = 32;
 const GRAB_KEY = 33;
 const UNGRAB_KEY = 34;
 const ALLOW_EVENTS = 35;
-const GET_INPUT_FOCUS = 43; // the cheapest question: its answer means that all before it is done
-const GET_KEYBOARD_MAPPING = 101;
 const KEY_PRESS = 2;
 const KEY_RELEASE = 3;
-const MAPPING_NOTIFY = 34;
 const FAKE_INPUT = 2;
 const [XI_FOCUS_IN, XI_FOCUS_OUT] = [9, 10];
 /** Only somebody has taken the keyboard for a while, as we do; or the focus went to a part of the window. */
@@ -53,19 +50,8 @@ export class X11Keys {
     });
   }
 
-  /** Now, and whenever the person chooses other layouts. */
-  async watchSymbols(listener: (symbols: KeySymbols) => void): Promise<void> {
-    const { firstKey, lastKey } = await this.#link.open();
-    const keys = Array.from({ length: lastKey - firstKey + 1 }, (_, index) => index);
-    const read = async () => {
-      const answer = await this.#link.ask(request(GET_KEYBOARD_MAPPING, 0, [firstKey | (keys.length << 8)]));
-      const columns = Array.from({ length: answer.readUInt8(1) }, (_, column) => column);
-      const symbolsOf = (key: number) =>
-        columns.map((column) => answer.readUInt32LE(32 + (key * columns.length + column) * 4));
-      listener(new Map(keys.map((key) => [firstKey + key, symbolsOf(key)])));
-    };
-    this.#link.on(MAPPING_NOTIFY, () => void read().catch(() => {})); // a closed connection tells nothing any more
-    await read();
+  watchSymbols(listener: (symbols: KeySymbols) => void): Promise<void> {
+    return watchSymbols(this.#link, listener);
   }
 
   /** The display takes the key for released, whatever the person's finger does. */
@@ -152,7 +138,7 @@ export class X11Keys {
       do {
         next = null;
         await this.#allow(STEP);
-        await this.#link.ask(request(GET_INPUT_FOCUS, 0, []));
+        await this.#link.finish();
       } while (next && !isYoung(next));
       this.#step = null; // a grabbed key among the rest is told as usual
       if (next) await this.#allow(REPLAY);

@@ -26,7 +26,9 @@ for (const [accelerator, verdict] of Object.entries(verdicts)) {
   test(`"${accelerator}" is ${verdict}`, () => assert.equal(checkAccelerator(accelerator), verdict));
 }
 
-test('follows the setting, and says once why a combination does not work', () => {
+const settle = () => new Promise((done) => setImmediate(done));
+
+function setup() {
   const host = createMemoryHost();
   let setting = { enabled: true, accelerator: 'Ctrl+Space' };
   let presses = 0;
@@ -44,20 +46,45 @@ test('follows the setting, and says once why a combination does not work', () =>
     shortcut.apply();
     shortcut.apply();
   }
+  /** Which of them show the window. */
+  const working = (...accelerators: string[]) =>
+    accelerators.filter((accelerator) => {
+      const before = presses;
+      host.drive.pressGlobalShortcut(accelerator);
+      return presses > before;
+    });
   host.globalShortcuts.register('Ctrl+T', () => {});
+  return { shortcut, change, working, problems };
+}
 
+test('follows the setting, and says once why a combination does not work', async () => {
+  const { change, working, problems } = setup();
   change({});
-  host.drive.pressGlobalShortcut('Ctrl+Space');
-  change({ accelerator: 'Ctrl+T' });
-  change({ accelerator: 'Shift+T' });
-  host.drive.pressGlobalShortcut('Ctrl+Space');
-  assert.equal(presses, 1);
+  await settle();
+  assert.deepEqual(working('Ctrl+Space'), ['Ctrl+Space']);
+  for (const accelerator of ['Ctrl+T', 'Shift+T']) {
+    change({ accelerator });
+    await settle();
+  }
+  assert.deepEqual(working('Ctrl+Space'), []);
   assert.deepEqual(
     problems.map((text) => /Ctrl\+T is already used|"Shift\+T" is not valid/.test(text)),
     [true, true],
   );
-  change({ accelerator: 'Alt+T' });
+});
+
+test('only the last of several quick changes counts', async () => {
+  const { shortcut, change, working, problems } = setup();
+  for (const accelerator of ['Ctrl+Space', 'Ctrl+T', 'Alt+T', 'Ctrl+Space', 'Alt+T']) change({ accelerator });
+  await settle();
+  assert.deepEqual([working('Ctrl+Space', 'Alt+T'), problems], [['Alt+T'], []]);
   change({ enabled: false });
-  host.drive.pressGlobalShortcut('Alt+T');
-  assert.equal(presses, 1);
+  change({ enabled: true });
+  await settle();
+  assert.deepEqual(working('Alt+T'), ['Alt+T']);
+  change({ accelerator: 'Ctrl+Space' });
+  await Promise.resolve(); // the desktop is being asked by now
+  shortcut.dispose();
+  await settle();
+  assert.deepEqual(working('Ctrl+Space', 'Alt+T'), []);
 });

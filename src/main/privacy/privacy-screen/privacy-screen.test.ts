@@ -18,6 +18,7 @@ import { createPrivacyKey } from './privacy-key';
 import { createPrivacyScreen } from './privacy-screen';
 
 const TAKEN = 'Ctrl+Alt+T';
+const settle = () => new Promise((done) => setImmediate(done));
 
 function setup(chosen: SettingsPatch['privacyScreen'] = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'hv-privacy-'));
@@ -60,7 +61,7 @@ function setup(chosen: SettingsPatch['privacyScreen'] = {}) {
       platform: 'linux',
       keyboard: { bind: (_, bindings) => void Object.assign(seen, { keys: bindings.length }) },
       globalShortcuts: {
-        register: (accelerator, run) => accelerator !== TAKEN && onDesktop.set(accelerator, run).has(accelerator),
+        register: async (accelerator, run) => accelerator !== TAKEN && onDesktop.set(accelerator, run).has(accelerator),
         unregister: (accelerator) => void onDesktop.delete(accelerator),
       },
       isForRecorder: () => false,
@@ -89,21 +90,28 @@ function setup(chosen: SettingsPatch['privacyScreen'] = {}) {
   return { screen: open(), open, settings, change, seen, timers, notices, queries, onDesktop, removeSecret };
 }
 
-test('a press that arrives twice toggles once; turning the feature off ends the screen and frees its key', () => {
+test('a press that arrives twice toggles once; turning the feature off ends the screen and frees its key', async () => {
   const { screen, change, seen, timers, onDesktop } = setup({ global: true });
+  await settle();
   onDesktop.get('Ctrl+`')!();
   timers.advance(300);
   assert.equal(screen.toggle().active, true);
   change({ enabled: false });
+  await settle();
   assert.deepEqual([screen.isActive(), seen.keys, onDesktop.size], [false, 0, 0]);
   assert.throws(screen.enter, { code: 'invalid_argument' });
 });
 
-test('a key that another program holds is reported once, and still works in the window', () => {
+test('a key that another program holds is reported once, and still works in the window', async () => {
   const { screen, change, seen, notices } = setup({ global: true, shortcut: 'ctrl+alt+t' });
-  change({ global: false });
-  change({ global: true });
-  assert.deepEqual(screen.status().shortcut, {
+  const told: unknown[] = [];
+  screen.onChange(({ shortcut }) => void told.splice(0, 1, shortcut));
+  for (const global of [false, true]) {
+    await settle();
+    change({ global });
+  }
+  await settle();
+  assert.deepEqual(told[0], {
     accelerator: TAKEN,
     global: true,
     registered: false,
@@ -111,7 +119,8 @@ test('a key that another program holds is reported once, and still works in the 
   });
   assert.deepEqual([notices.length, seen.keys > 0], [1, true]);
   change({ shortcut: 'F9' });
-  assert.deepEqual(screen.status().shortcut, { accelerator: 'F9', global: true, registered: true, problem: null });
+  await settle();
+  assert.deepEqual(told[0], { accelerator: 'F9', global: true, registered: true, problem: null });
 });
 
 test('where the secret is required, neither a toggle nor a restart leads out', async () => {

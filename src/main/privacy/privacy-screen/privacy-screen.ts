@@ -128,8 +128,7 @@ export function createPrivacyScreen(deps: PrivacyScreenDeps): PrivacyScreen {
     return status();
   }
 
-  const applyShortcuts = () =>
-    key.apply(own(), () => attempt(toggle, (err) => log.warn('Layar Privasi dari pintasan global gagal', { err })));
+  const applyShortcuts = () => key.apply(own(), { onPressed: toggle, onChanged: announce });
 
   function settingsChanged(next: Settings, previous: Settings) {
     const [after, before] = [next.privacyScreen, previous.privacyScreen];
