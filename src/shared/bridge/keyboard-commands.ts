@@ -26,14 +26,9 @@ const TABLE = {
   'prev-service': { keys: ['Ctrl+Shift+Tab'], repeats: true },
   /** -1 stands for all services. */
   'switch-workspace': { isNumbered: true, keys: ['CmdOrCtrl+Alt+1–9'], keysInWindow: ['CmdOrCtrl+Alt+0'] },
-  'zoom in': {
-    isRunByCore: true,
-    keys: ['=', 'Shift+=', 'Plus', 'Shift+Plus', 'NumpadAdd', 'Shift+NumpadAdd'].map((keys) => `CmdOrCtrl+${keys}`),
-    repeats: true,
-  },
   'zoom out': {
     isRunByCore: true,
-    keys: ['-', 'Shift+-', '_', 'Shift+_', 'NumpadSubtract', 'Shift+NumpadSubtract'].map((keys) => `CmdOrCtrl+${keys}`),
+    keys: ['-', 'Shift+-', 'Shift+_', 'NumpadSubtract', 'Shift+NumpadSubtract'].map((keys) => `CmdOrCtrl+${keys}`),
     repeats: true,
   },
   'zoom reset': { isRunByCore: true, keys: ['CmdOrCtrl+0', 'CmdOrCtrl+Numpad0'], repeats: true },
@@ -45,6 +40,12 @@ const TABLE = {
   find: { keys: ['CmdOrCtrl+F'] },
   downloads: { keys: ['CmdOrCtrl+J'] },
   'switch-service': { isNumbered: true, keys: ['CmdOrCtrl+1–9'] },
+  /** Below the services: the 1 of a Czech keyboard types a plus. */
+  'zoom in': {
+    isRunByCore: true,
+    keys: ['=', 'Shift+=', 'Plus', 'Shift+Plus', 'NumpadAdd', 'Shift+NumpadAdd'].map((keys) => `CmdOrCtrl+${keys}`),
+    repeats: true,
+  },
   /** Its keys are bound while there are several accounts. */
   'hvchat-account': { isNumbered: true, keys: [], keysInWindow: ['CmdOrCtrl+Shift+1–5'] },
   /** People choose the keys of these themselves. */

@@ -10,6 +10,7 @@ const cases: Array<[shortcut: string, held: string, key: string, code: string, m
   ['Ctrl+`', 'ctrl shift', '~', 'Backquote', false],
   ['CmdOrCtrl+P', 'ctrl', 'з', 'KeyP', true],
   ['Ctrl+P', 'ctrl', 'l', 'KeyP', false],
+  ['Alt+Shift+D', 'alt shift', ']', 'KeyD', true],
   ['Ctrl+Shift+?', 'ctrl', '?', 'KeyM', true],
   ['Ctrl+?', 'ctrl shift', '?', 'Slash', true],
   ['Ctrl+Shift+;', 'ctrl shift', ':', 'Semicolon', true],
