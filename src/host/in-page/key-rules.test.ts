@@ -36,3 +36,15 @@ for (const [words, code, isTold, isKept, isBrowserCommand, ruleId] of cases) {
     );
   });
 }
+
+test('on a keyboard with other letters or signs, too, the browser opens no window of its own and zooms nothing', () => {
+  const keys: Array<[words: string, keyCode: number, isBrowserCommand: boolean]> = [
+    ['control+т', 78, true], // the N of a Russian one
+    ['control+с', 67, false], // its C, which copies
+    ['control+shift+İ', 73, true], // the I of a Turkish one: tools for developers
+    ['control+*', 189, true], // it lies where others have the minus
+    ['control+Home', 36, false],
+  ];
+  for (const [words, keyCode, isBrowserCommand] of keys)
+    assert.equal(resolveKey({ ...press(words), keyCode }, []).isBrowserCommand, isBrowserCommand, words);
+});

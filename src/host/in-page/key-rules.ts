@@ -10,14 +10,17 @@ export type KeyVerdict = {
   isBrowserCommand: boolean;
   /** The command would close or reload the window with all pages in it, or open another one. */
   isWindowCommand: boolean;
+  /** As the browser understands it, whatever the keyboard's script. */
+  command: string | null;
   ruleId?: string;
   modifiers: string[];
 };
 
 // They would open tabs, windows, lists and tools of the browser, or reload and zoom the page that holds all others.
 const BROWSER_COMMANDS = [
-  /^control\+(?:[tnwrjhosgpdeklfu0-9=+_-]|tab|f4|f5|pageup|pagedown)$/,
-  /^control\+shift\+(?:[tnwrijacbdopqm+_]|tab|delete)$/,
+  /^control\+(?:[tnwrjhosgpdeklfu0-9]|tab|f4|f5|pageup|pagedown)$/,
+  /^control\+(?:shift\+)?[^a-z0-9\s]$/, // each keyboard has other signs on the keys that zoom
+  /^control\+shift\+(?:[tnwrijacbdopqm]|tab|delete)$/,
   /^alt\+(?:arrowleft|arrowright|home|[def]|f4)$/,
   /^(?:f1|f3|f5|f6|f7|f10|f11|f12|shift\+f[356]|shift\+escape)$/,
 ];
@@ -32,10 +35,20 @@ export function nameCommand(key: string, modifiers: readonly string[]): string |
   return isText ? null : [...held, key.toLowerCase()].join('+');
 }
 
+/** Whatever a key types, this number is the Latin letter or the digit by which the browser knows it. */
+function browserKeyOf({ key, keyCode = 0 }: PressedKey & { keyCode?: number }): string {
+  const latin = String.fromCharCode(keyCode);
+  return /^[A-Z0-9]$/.test(latin) ? latin : key;
+}
+
 export const toWireRules = (rules: readonly WireKeyRule[]): readonly WireKeyRule[] =>
   rules.map(({ key, code, modifiers, isKept, id }) => ({ key: key?.toLowerCase(), code, modifiers, isKept, id }));
 
-export function resolveKey(pressed: PressedKey, rules: readonly WireKeyRule[], isFormatted = false): KeyVerdict {
+export function resolveKey(
+  pressed: PressedKey & { keyCode?: number },
+  rules: readonly WireKeyRule[],
+  isFormatted = false,
+): KeyVerdict {
   const modifiers = listModifiers(pressed);
   const key = pressed.key.toLowerCase();
   const rule = rules.find(
@@ -45,14 +58,15 @@ export function resolveKey(pressed: PressedKey, rules: readonly WireKeyRule[], i
       candidate.modifiers.length === modifiers.length &&
       candidate.modifiers.every((modifier) => modifiers.includes(modifier)),
   );
-  const command = nameCommand(key, modifiers);
+  const command = nameCommand(browserKeyOf(pressed), modifiers);
   const isAmong = (patterns: readonly RegExp[]) =>
     command !== null && patterns.some((pattern) => pattern.test(command));
   return {
-    isTold: rule !== undefined || command !== null,
+    isTold: rule !== undefined || nameCommand(key, modifiers) !== null,
     isKept: rule?.isKept ?? false,
     isBrowserCommand: isAmong(BROWSER_COMMANDS) && !(isFormatted && command === UNDERLINE),
     isWindowCommand: isAmong([WINDOW_COMMANDS]),
+    command,
     ruleId: rule?.id,
     modifiers,
   };
