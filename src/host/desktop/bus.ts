@@ -1,4 +1,5 @@
-// A connection to the desktop's message bus (D-Bus), over which notifications, tray, keyring and power speak.
+// A connection to the desktop's message bus (D-Bus), over which notifications, tray, keyring and power speak. It uses
+// inner files of its library, whose version is pinned for that.
 
 import { existsSync } from 'node:fs';
 import { connect, type Socket } from 'node:net';

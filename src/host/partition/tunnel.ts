@@ -1,4 +1,5 @@
-// Opens a connection to a host: straight, or through another proxy (HTTP CONNECT, SOCKS5) that may ask for a login.
+// Opens a connection to a host: straight, or through another proxy (HTTP CONNECT, SOCKS5) that may ask for a login. The
+// usual SOCKS library loses the first bytes of a server that speaks first.
 import { request as httpRequest } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { connect, isIP, type LookupFunction, type Socket } from 'node:net';

@@ -1,4 +1,4 @@
-// What every module of the core logs through.
+// What every module of the core logs through, in Indonesian. The sentences are fixed: docs/why.md.
 
 /** A field named "code" may hold a one-time code, so it is never readable in the log: call yours `errorCode`. */
 export type LogDetails = Readonly<Record<string, unknown>> & { readonly code?: never };

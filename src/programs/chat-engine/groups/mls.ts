@@ -1,4 +1,5 @@
-// All that the engine asks of MLS (RFC 9420). What came from outside and does not hold answers null.
+// All that the engine asks of MLS (RFC 9420). What came from outside and does not hold answers null. It uses inner files
+// of its library, whose version is pinned for that.
 import * as mls from 'ts-mls';
 import { ratchetTreeFromExtension } from 'ts-mls/groupInfo.js';
 import { decodeKeyPackage, encodeKeyPackage, makeKeyPackageRef, verifyKeyPackage } from 'ts-mls/keyPackage.js';

@@ -1,4 +1,4 @@
-// Turns a text into a QR Code (model 2, error correction level M).
+// Turns a text into a QR Code (model 2, error correction level M). Drawn by hand, and to stay so: docs/why.md.
 import { addErrorCorrection } from './error-correction';
 import { encodeData } from './qr-data';
 import { createMatrix, MASK_NUMBERS, type QrModules } from './qr-matrix';
