@@ -1,11 +1,10 @@
-// Measures a large download in a page through the SOCKS5 relay and through the tunnel, beside a plain HTTP proxy.
+// Measures a large download in a page through a SOCKS5 proxy and through the tunnel, beside an HTTP proxy.
 // The tunnel's figure includes its peer, which runs on this computer too.
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 import { nullLogger as log } from '../../main/base/logging/logger';
 import { type ActiveEndpoint, localEndpoint } from '../../main/privacy/network/endpoints/endpoint-spec';
 import { startSidecar } from '../../main/privacy/network/endpoints/sidecar';
-import { startSocksRelay } from '../../main/privacy/network/endpoints/socks-relay';
 import { proxyConfigFor } from '../../main/privacy/network/profiles/proxy-config';
 import { PROXY_LOGIN, startMicrosocks, startSquid } from '../fixtures/network/real-proxies';
 import { buildTunnelCommand, startWireguardPeer } from '../fixtures/network/wireguard-peer';
@@ -15,7 +14,7 @@ import { type Figure, median } from './figure';
 const MEBIBYTES = 64;
 const ROUNDS = 5;
 
-/** On a thread of its own: the router and the relay run on this one. */
+/** On a thread of its own: the router runs on this one. */
 const SITE = `
   const { parentPort, workerData } = require('node:worker_threads');
   const large = require('node:crypto').randomBytes(${MEBIBYTES} << 20);
@@ -40,11 +39,10 @@ export async function measure(): Promise<Figure[]> {
   const site = new Worker(SITE, { eval: true, workerData: squid.certificate });
   const [port] = await once(site, 'message');
   await peer.passOn(port);
-  const relay = await startSocksRelay({ upstream: { host: '127.0.0.1', port: socks.port, ...PROXY_LOGIN }, log });
   const tunnel = await startSidecar({ cmd: buildTunnelCommand(), config: peer.config, log });
   const endpoints: Array<Pick<ActiveEndpoint, 'proxy' | 'auth'>> = [
     { proxy: { scheme: 'http', host: '127.0.0.1', port: squid.port }, auth: PROXY_LOGIN },
-    localEndpoint(relay),
+    { proxy: { scheme: 'socks5', host: '127.0.0.1', port: socks.port }, auth: PROXY_LOGIN },
     localEndpoint(tunnel),
   ];
   const { host, end } = await desk.start(undefined, { 'ignore-certificate-errors': undefined });
@@ -66,7 +64,7 @@ export async function measure(): Promise<Figure[]> {
       for (const { page, times } of ways) times.push((await page.mainFrame!.run(DOWNLOAD)) as number);
     }
     const [plain, ...others] = ways.map(({ times }) => median(times));
-    return ['the SOCKS5 relay', 'the tunnel'].map((way, at) => ({
+    return ['a SOCKS5 proxy', 'the tunnel'].map((way, at) => ({
       name: `${MEBIBYTES} MiB through ${way}`,
       unit: 'ms',
       ours: others[at]!,
@@ -75,14 +73,6 @@ export async function measure(): Promise<Figure[]> {
     }));
   } finally {
     await end();
-    await Promise.all([
-      tunnel.stop(),
-      relay.close(),
-      site.terminate(),
-      peer.stop(),
-      socks.stop(),
-      squid.stop(),
-      desk.stop(),
-    ]);
+    await Promise.all([tunnel.stop(), site.terminate(), peer.stop(), socks.stop(), squid.stop(), desk.stop()]);
   }
 }

@@ -91,8 +91,8 @@ async function tunnel(port: number, target: string, login?: Login) {
   socket.on('error', () => {});
   const auth = login ? `Proxy-Authorization: ${loginHeader(login)}\r\n` : '';
   socket.write(`CONNECT ${target} HTTP/1.1\r\nHost: ${target}\r\n${auth}\r\n`);
-  const [head] = await once(socket, 'data');
-  return { socket, status: Number(String(head).split(' ')[1]) };
+  const [head, first = ''] = String((await once(socket, 'data'))[0]).split('\r\n\r\n');
+  return { socket, first, status: Number(head!.split(' ')[1]) };
 }
 
 async function askThrough(socket: Socket, path: string) {
@@ -182,8 +182,8 @@ async function startWebProxy() {
   return listen(proxy);
 }
 
-/** A SOCKS5 proxy that wants the password "right". */
-async function startSocksProxy(sitePort: number) {
+/** A SOCKS5 proxy that wants the password "right". The site may speak first: its `greeting` comes with the answer. */
+async function startSocksProxy(sitePort: number, greeting = '') {
   const proxy = createSocketServer(async (client) => {
     const next = async () => (await once(client, 'data'))[0] as Buffer;
     await next();
@@ -193,7 +193,7 @@ async function startSocksProxy(sitePort: number) {
     const isForSite = (await next()).includes('site.invalid');
     if (!isForSite) return client.end(Uint8Array.of(5, 4, 0, 1, 0, 0, 0, 0, 0, 0));
     const remote = connect(sitePort, '127.0.0.1');
-    client.write(Uint8Array.of(5, 0, 0, 3, 1, 120, 0, 80));
+    client.write(Buffer.concat([Uint8Array.of(5, 0, 0, 3, 1, 120, 0, 80), Buffer.from(greeting)]));
     return client.pipe(remote).pipe(client);
   });
   return listen(proxy);
@@ -226,6 +226,14 @@ test('a SOCKS proxy gets the name unresolved, and its refusals have their own nu
   assert.equal((await get(router.port, 'http://site.invalid/x', login))?.text, 'GET /x ');
   assert.equal((await tunnel(router.port, 'gone.invalid:443', login)).status, 502);
   assert.equal(lane.failureOf('https://gone.invalid/')?.code, -121);
+});
+
+test('a server behind a SOCKS proxy that speaks before it is asked is heard from its first byte', async () => {
+  const { router, site, lane, login } = await setup({ answerLogin: () => ({ user: 'me', password: 'right' }) });
+  const port = await startSocksProxy(Number(site.split(':')[1]), '220 ready');
+  lane.setRoute({ mode: 'fixed_servers', proxyRules: `socks5://127.0.0.1:${port}`, proxyBypassRules: '<-loopback>' });
+  const { socket, first } = await tunnel(router.port, 'site.invalid:25', login);
+  assert.equal(first || String((await once(socket, 'data'))[0]), '220 ready');
 });
 
 test('the way that a window has opened to a private site carries no socket of another site', async () => {

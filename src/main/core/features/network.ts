@@ -37,7 +37,7 @@ export function wireNetwork(deps: FeatureDeps): Feature<NetworkService, 'network
     osPlatform: app.platform,
     echoUrl: echoUrl ?? `${deps.servers.hub}/v1/ip`,
     hasTunnelProgram: () => tunnelCommand() !== null,
-    starters: createEndpointStarters({ tunnelCommand, lookup: app.lookup, log }),
+    starters: createEndpointStarters({ tunnelCommand, log }),
     probe: (target, limitMs) => probeProxy(target, limitMs, app.lookup),
     idleMs,
     reloadService: core.views.reloadForChange,

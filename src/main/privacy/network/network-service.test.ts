@@ -15,7 +15,6 @@ import type { PageHookContext } from '../../services/views/hooks/feature-hook';
 import { installSessionGuard } from './bindings/session-guard';
 import { readEchoAnswer } from './connection-test/echo-answer';
 import type { SidecarEvent } from './endpoints/sidecar';
-import type { UpstreamResult } from './endpoints/socks-upstream';
 import { networkError } from './errors/network-error';
 import { createNetworkService } from './network-service';
 import { createNetworkPlatform } from './platform/network-platform';
@@ -23,10 +22,11 @@ import { createNetworkPlatform } from './platform/network-platform';
 const CLOSED = 'PROXY 127.0.0.1:0';
 const OFFICE = { name: 'Office', type: 'http', host: 'proxy.test', port: 8080 } as const;
 const LOGIN = { username: 'sari', password: 'secret' };
-const RELAYED = { ...OFFICE, ...LOGIN, type: 'socks5' } as const;
+const ABROAD = { ...OFFICE, ...LOGIN, type: 'socks5' } as const;
 const key = (letter: string) => Buffer.alloc(32, letter).toString('base64');
 const CONFIG = `[Interface]\nPrivateKey = ${key('a')}\nAddress = 10.0.0.2/32
 [Peer]\nPublicKey = ${key('b')}\nEndpoint = vpn.test:51820\nAllowedIPs = 0.0.0.0/0`;
+const VPN = { name: 'VPN', type: 'wireguard', wireguardConfig: CONFIG } as const;
 
 function makeFolder() {
   const folder = mkdtempSync(join(tmpdir(), 'hv-network-'));
@@ -43,8 +43,6 @@ async function setup(userData = makeFolder(), host = createMemoryHost()) {
     failure: networkError('unreachable'),
     probes: 0,
     whileProbing: async () => {},
-    relays: 0,
-    tellUpstream: (_result: UpstreamResult) => {},
     tunnels: 0,
     endTunnel() {},
   };
@@ -82,11 +80,6 @@ async function setup(userData = makeFolder(), host = createMemoryHost()) {
       return world.isUp ? { ok: true } : { ok: false, error: world.failure };
     },
     starters: {
-      async relay(_upstream, onUpstream) {
-        world.relays++;
-        world.tellUpstream = onUpstream;
-        return { host: '127.0.0.1', port: 4_000, ...LOGIN, close: async () => void world.relays-- };
-      },
       async sidecar() {
         const events = createEvent<SidecarEvent>(assert.ifError);
         world.tunnels++;
@@ -200,30 +193,17 @@ test('services of a dead proxy stay closed, share its probes, and are opened aga
   assert.equal(network.statuses()[id]?.error, null);
 });
 
-test('a relay’s trouble blocks only when its proxy is really down, and no session keeps a stopped relay’s port', async () => {
-  const { network, open, routeOf, world, timers } = await setup();
-  await open('a', (await network.create(RELAYED)).id);
-  for (const [isUp, route] of [
-    [true, 'PROXY 127.0.0.1:4000'],
-    [false, CLOSED],
-  ] as const) {
-    world.isUp = isUp;
-    world.tellUpstream({ ok: false, error: networkError('unreachable') });
-    await timers.advanceAsync(0);
-    assert.equal(await routeOf('a'), route);
-  }
-  world.isUp = true;
-  await timers.advanceAsync(5_000);
-  assert.equal(await routeOf('a'), 'PROXY 127.0.0.1:4000');
-
-  world.tellUpstream({ ok: true });
+test('a tunnel that nobody uses stops, and no session keeps its port', async () => {
+  const { network, open, routeOf, timers } = await setup();
+  await open('a', (await network.create(VPN)).id);
+  assert.equal(await routeOf('a'), 'PROXY 127.0.0.1:5000');
   const told: unknown[] = [];
   network.onStatus((statuses) => void told.push(...Object.values(statuses).map((status) => status?.state)));
   network.hook.onViewDestroyed!('a');
   await timers.advanceAsync(0);
   assert.equal(told.at(-1), 'idle');
   await timers.advanceAsync(60_000);
-  assert.deepEqual([world.relays, await routeOf('a')], [0, CLOSED]);
+  assert.equal(await routeOf('a'), CLOSED);
 });
 
 test('an HTTP proxy that dies under an open page is told, and the page comes back with it', async () => {
@@ -281,7 +261,7 @@ test('a proxy is not blamed while the computer has no network, or cannot find it
 
 test('a tunnel that rests after too many crashes starts again only when the user reloads a service', async () => {
   const { network, open, reload, routeOf, world, timers } = await setup();
-  const { id } = await network.create({ name: 'VPN', type: 'wireguard', wireguardConfig: CONFIG });
+  const { id } = await network.create(VPN);
   await open('a', id);
   for (const untilNextStartMs of [1_000, 2_000, 5_000, 10_000, 600_000]) {
     world.endTunnel();
@@ -296,10 +276,10 @@ test('a tunnel that rests after too many crashes starts again only when the user
 });
 
 const edits: Array<[string, ProfileInput, Partial<ProfileInput>, boolean]> = [
-  ['a new name, with the nulls that the editor sends', RELAYED, { name: 'New', wireguardConfig: null }, false],
+  ['a new name, with the nulls that the editor sends', ABROAD, { name: 'New', wireguardConfig: null }, false],
   ['a new time zone of a plain proxy', OFFICE, { timezone: 'UTC' }, false],
   ['a new port', OFFICE, { port: 3128 }, true],
-  ['a new password', RELAYED, { password: 'other' }, true],
+  ['a new password', ABROAD, { password: 'other' }, true],
 ];
 for (const [name, input, edit, isReloaded] of edits) {
   test(`${name} ${isReloaded ? 'reloads' : 'does not reload'} its service`, async () => {
@@ -344,7 +324,7 @@ test('a removed profile blocks its services until it is restored, unless they we
 
 test('damaged settings get their default back, and a damaged list of profiles costs no secret', async () => {
   const first = await setup();
-  const { id } = await first.network.create(RELAYED);
+  const { id } = await first.network.create(ABROAD);
   first.settings.update({ network: { defaultProfileId: id } });
   await first.network.shutdown();
   writeFileSync(join(first.userData, 'settings.json'), '{');
@@ -354,7 +334,7 @@ test('damaged settings get their default back, and a damaged list of profiles co
   writeFileSync(join(first.userData, 'network.json'), '{');
   const { network } = await setup(first.userData, first.host);
   await network.create({ ...OFFICE, ...LOGIN });
-  await network.restore(id, { ...RELAYED, password: undefined });
+  await network.restore(id, { ...ABROAD, password: undefined });
   assert.deepEqual(await network.exportSecrets(id), { password: LOGIN.password, wireguardConfig: null });
 });
 

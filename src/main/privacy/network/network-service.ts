@@ -210,7 +210,6 @@ export function createNetworkService(deps: NetworkServiceDeps) {
       ends.add(
         platform.onProxyLogin(createProxyLogins({ bindings, endpoints, statuses })),
         endpoints.onChange(outages.followEndpoint),
-        endpoints.onUpstream((profileId, { ok }) => ok || outages.checkProxy(profileId)),
         bindings.onProxyDown(outages.checkProxy),
         recovery.onRecovered(outages.bringBack),
         endpoints.onState(statuses.noteChange),

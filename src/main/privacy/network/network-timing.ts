@@ -7,7 +7,6 @@ export const DEFAULT_TIMING = Object.freeze({
   testTimeoutMs: 15_000,
   sidecarReadyMs: 20_000,
   sidecarIdleMs: 60_000,
-  relayIdleMs: 60_000,
   /** The last one repeats. */
   recoveryDelaysMs: [5_000, 10_000, 20_000, 30_000, 60_000] as readonly number[],
   /** WireGuard renews its handshake every two minutes. */

@@ -52,10 +52,10 @@ export function createOutages(deps: OutagesDeps) {
       );
       if (!spec) return;
       upstreamChecks.add(profileId);
-      const relay = endpoints.current(profileId);
+      const endpoint = endpoints.current(profileId);
       const result = await reach.probeNow(profileId, spec);
       upstreamChecks.delete(profileId);
-      if (result.ok || !isProxyAtFault(result.error) || endpoints.current(profileId) !== relay) return;
+      if (result.ok || !isProxyAtFault(result.error) || endpoints.current(profileId) !== endpoint) return;
 
       statuses.fail(profileId, result.error);
       const message = 'proxy hulu profil tidak terjangkau; layanan pemakainya diblokir sampai pulih';

@@ -68,7 +68,7 @@ export function createServiceBindings({ registry, settings, log }: ServiceBindin
         session,
         route,
         endListening: session.onProxyDown(() => {
-          // A relay or a tunnel program tells of its own troubles.
+          // A tunnel program tells of its own troubles.
           if (route.state.name === 'routed' && !route.state.endpoint.local) proxyDown.emit(route.state.profileId);
         }),
         enqueue: createStepQueue(),

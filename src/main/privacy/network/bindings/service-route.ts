@@ -80,7 +80,7 @@ export function createServiceRoute({ serviceId, session, onChange, log }: Servic
     async useSystem() {
       if (state.name !== 'system') await open({ name: 'system' }, () => session.setProxy({ mode: 'system' }));
     },
-    /** The port of a relay or a tunnel may go to any other program once that has ended. */
+    /** The port of a tunnel may go to any other program once that has ended. */
     async leaveLocalEndpoint() {
       if (state.name !== 'routed' || !state.endpoint.local) return;
       await close({ name: 'switching', profileId: state.profileId });

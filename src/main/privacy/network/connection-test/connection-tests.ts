@@ -52,7 +52,7 @@ export function createConnectionTests(deps: ConnectionTestsDeps) {
         proxyAuth: ({ isProxy, host, port }) =>
           isProxy && normHost(host) === proxy.host && port === proxy.port ? auth : null,
       });
-      // Asked for a plain address, a relay or tunnel that cannot get through answers in the site's place.
+      // Asked for a plain address, a tunnel that cannot get through answers in the site's place.
       const routeError = answer.status >= 500 && upstreamError();
       if (routeError) throw new SetupFailure(routeError);
       return { answer, latencyMs: timers.monotonicMs() - startedAt };

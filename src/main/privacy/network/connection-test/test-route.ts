@@ -3,11 +3,11 @@ import type { EndpointStarters } from '../endpoints/endpoint';
 import type { EndpointManager } from '../endpoints/endpoint-manager';
 import { type ActiveEndpoint, type EndpointSpec, localEndpoint } from '../endpoints/endpoint-spec';
 import { sidecarFailure } from '../errors/classify-errors';
-import { type NetworkError, networkError, SetupFailure } from '../errors/network-error';
+import type { NetworkError } from '../errors/network-error';
 
 export type TestRoute = {
   readonly endpoint: ActiveEndpoint;
-  /** What the relay or the tunnel knows of a failure further on. */
+  /** What the tunnel knows of a failure further on. */
   upstreamError(): NetworkError | null;
   stop(): unknown;
 };
@@ -30,16 +30,7 @@ export async function startTemporary(starters: EndpointStarters, spec: EndpointS
     const endpoint = { proxy: spec.proxy, auth: spec.auth, local: false, bypass: [] };
     return { endpoint, upstreamError: () => null, stop() {} };
   }
-  if (spec.kind === 'sidecar') {
-    const tunnel = await starters.sidecar(spec.config);
-    const upstreamError = () => (tunnel.status().lastError === 'handshake' ? sidecarFailure('handshake') : null);
-    return { endpoint: localEndpoint(tunnel), upstreamError, stop: () => tunnel.stop() };
-  }
-  let lastError: NetworkError | null = null;
-  const relay = await starters
-    .relay(spec.upstream, (result) => {
-      lastError = result.ok ? null : result.error;
-    })
-    .catch(() => Promise.reject(new SetupFailure(networkError('tunnel', 'net.relayFailed'))));
-  return { endpoint: localEndpoint(relay), upstreamError: () => lastError, stop: () => relay.close() };
+  const tunnel = await starters.sidecar(spec.config);
+  const upstreamError = () => (tunnel.status().lastError === 'handshake' ? sidecarFailure('handshake') : null);
+  return { endpoint: localEndpoint(tunnel), upstreamError, stop: () => tunnel.stop() };
 }

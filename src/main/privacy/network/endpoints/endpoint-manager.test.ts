@@ -3,12 +3,11 @@ import { test } from 'vitest';
 import { createEvent } from '../../../../shared/base/event';
 import { createManualTimers } from '../../../../testing/fixtures/manual-timers';
 import { nullLogger } from '../../../base/logging/logger';
-import { networkError, type SidecarFailureKind, SidecarStartError } from '../errors/network-error';
+import { type SidecarFailureKind, SidecarStartError } from '../errors/network-error';
 import { createEndpointManager } from './endpoint-manager';
 import { type EndpointSpec, specFrom } from './endpoint-spec';
 import { LOCAL_HOST, makeLocalLogin } from './local-proxy';
 import type { SidecarEvent } from './sidecar';
-import type { UpstreamResult } from './socks-upstream';
 
 const ID = 'net-000001';
 const FIELDS = { host: 'proxy.example', port: 1080, username: 'sari', bypass: [] };
@@ -26,7 +25,6 @@ function setup() {
     changes: [] as string[],
     failure: null as SidecarFailureKind | null,
     say(_event: SidecarEvent) {},
-    report(_result: UpstreamResult) {},
   };
   async function begin() {
     const port = world.starts.push(timers.monotonicMs());
@@ -34,16 +32,12 @@ function setup() {
     if (world.failure) throw new SidecarStartError(world.failure, '');
     world.running.add(port);
     const stop = async () => void world.running.delete(port);
-    return { host: LOCAL_HOST, port, ...makeLocalLogin(), stop, close: stop } as const;
+    return { host: LOCAL_HOST, port, ...makeLocalLogin(), stop } as const;
   }
   const manager = createEndpointManager({
     log: nullLogger,
     timers,
     starters: {
-      relay(_upstream, onUpstream) {
-        world.report = onUpstream;
-        return begin();
-      },
       async sidecar() {
         const events = createEvent<SidecarEvent>(assert.ifError);
         world.say = events.emit;
@@ -66,17 +60,17 @@ test('a profile without its secret or its program has no endpoint', () => {
   });
 });
 
-test('a plain proxy starts nothing', async () => {
+test.each(['http', 'socks5'] as const)('a proxy of the kind %s starts nothing', async (type) => {
   const { manager, world, acquire, state } = setup();
-  assert.deepEqual((await acquire(spec('http'))).auth, { username: 'sari', password: 'secret' });
+  assert.deepEqual((await acquire(spec(type))).auth, { username: 'sari', password: 'secret' });
   assert.equal(manager.findLocal(1080), null);
   manager.release(ID, 'a');
   assert.deepEqual([state(), manager.current(ID), world.starts], ['idle', null, []]);
 });
 
-test('holders share one relay, which stops a minute after the last has left', async () => {
+test('holders share one tunnel, which stops a minute after the last has left', async () => {
   const { manager, timers, world, acquire, state } = setup();
-  const [first, second] = await Promise.all([acquire(spec('socks5')), acquire(spec('socks5'), 'b')]);
+  const [first, second] = await Promise.all([acquire(spec('wireguard')), acquire(spec('wireguard'), 'b')]);
   assert.equal(first, second);
   assert.deepEqual(manager.findLocal(1), { profileId: ID, auth: first.auth });
   manager.release(ID, 'a');
@@ -86,24 +80,18 @@ test('holders share one relay, which stops a minute after the last has left', as
   assert.equal(state(), 'ready');
   await timers.advanceAsync(1);
   assert.deepEqual([state(), world.running.size, manager.findLocal(1)], ['idle', 0, null]);
-  await acquire(spec('socks5'));
+  await acquire(spec('wireguard'));
   assert.deepEqual(world.changes, ['stopped', 'restarted 2']);
 });
 
-test('a new password replaces the relay for all holders, and the old one is no longer heard', async () => {
+test('a new configuration replaces the tunnel for all holders, and the old one is no longer heard', async () => {
   const { manager, world, acquire, state } = setup();
-  const refused = { ok: false, error: networkError('auth') } as const;
-  await acquire(spec('socks5'));
-  const old = world.report;
-  old(refused);
-  assert.equal(state(), 'net.auth');
-  await acquire(spec('socks5', 'new'), 'b');
-  old(refused);
+  await acquire(spec('wireguard'));
+  const old = world.say;
+  await acquire(spec('wireguard', 'new'), 'b');
+  old(EXIT);
   assert.deepEqual([state(), [...world.running], world.changes], ['ready', [2], ['restarted 2']]);
   assert.deepEqual(manager.info(ID).holders, ['a', 'b']);
-  world.report(refused);
-  world.report({ ok: true });
-  assert.equal(state(), 'ready');
 });
 
 test('a tunnel that keeps dying comes back later each time, and then only when resumed', async () => {

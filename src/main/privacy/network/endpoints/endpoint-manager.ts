@@ -8,7 +8,6 @@ import { DEFAULT_TIMING } from '../network-timing';
 import { Endpoint, type EndpointChange, type EndpointDeps, type EndpointInfo, type EndpointStarters } from './endpoint';
 import { type ActiveEndpoint, type EndpointSpec, fingerprintOf } from './endpoint-spec';
 import type { ProxyAuth } from './local-proxy';
-import type { UpstreamResult } from './socks-upstream';
 
 export type EndpointManagerOptions = {
   log: Logger;
@@ -27,19 +26,17 @@ export function createEndpointManager(options: EndpointManagerOptions) {
   const entries = new Map<string, { endpoint: Endpoint; fingerprint: string }>();
   const changed = createEvent<EndpointChange>((err) => log.error('pendengar endpoint gagal', { err }));
   const stateChanged = createEvent<string>((err) => log.error('pendengar status endpoint gagal', { err }));
-  const upstreamTold = createEvent<[string, UpstreamResult]>((err) => log.error('pendengar hulu relay gagal', { err }));
   let isDisposed = false;
 
   const deps: EndpointDeps = {
     starters,
-    idleMs: { relay: idleMs ?? DEFAULT_TIMING.relayIdleMs, sidecar: idleMs ?? DEFAULT_TIMING.sidecarIdleMs },
+    idleMs: idleMs ?? DEFAULT_TIMING.sidecarIdleMs,
     restartDelaysMs: RESTART_DELAYS_MS,
     timers,
     log,
     quietLog: createQuietLog(log, timers.monotonicMs),
     onChange: changed.emit,
     onState: stateChanged.emit,
-    onUpstream: (profileId, result) => upstreamTold.emit([profileId, result]),
   };
   const find = (profileId: string) => entries.get(profileId)?.endpoint;
 
@@ -80,8 +77,6 @@ export function createEndpointManager(options: EndpointManagerOptions) {
 
     onChange: changed.on,
     onState: stateChanged.on,
-    onUpstream: (listener: (profileId: string, result: UpstreamResult) => void) =>
-      upstreamTold.on((news) => listener(...news)),
 
     async shutdown(): Promise<void> {
       isDisposed = true;

@@ -1,4 +1,4 @@
-// How a profile is reached: through its own proxy, through the local SOCKS5 relay, or through the tunnel program.
+// How a profile is reached: through its own proxy, or through the tunnel program.
 import { createHash } from 'node:crypto';
 import { networkError, SetupFailure } from '../errors/network-error';
 import type { ProfileFields } from '../profiles/profile-input';
@@ -6,11 +6,8 @@ import type { ProxyAddress } from '../profiles/proxy-config';
 import type { ProfileSecrets } from '../profiles/secret-vault';
 import type { LocalProxy, ProxyAuth } from './local-proxy';
 
-export type Upstream = { readonly host: string; readonly port: number } & ProxyAuth;
-
 export type EndpointSpec = { readonly bypass: readonly string[] } & (
   | { readonly kind: 'direct'; readonly proxy: ProxyAddress; readonly auth: ProxyAuth | null }
-  | { readonly kind: 'relay'; readonly upstream: Upstream }
   | { readonly kind: 'sidecar'; readonly config: string }
 );
 
@@ -18,7 +15,7 @@ export type EndpointSpec = { readonly bypass: readonly string[] } & (
 export type ActiveEndpoint = {
   readonly proxy: ProxyAddress;
   readonly auth: ProxyAuth | null;
-  /** A relay or a tunnel program of our own. */
+  /** A tunnel program of our own. */
   readonly local: boolean;
   readonly bypass: readonly string[];
 };
@@ -39,7 +36,6 @@ export function specFrom(
   if (!host || !port) throw new SetupFailure(networkError('config'));
   if (hasPassword && password === null) throw new SetupFailure(networkError('config', 'net.secretsUnreadable'));
   const auth = username ? { username, password: password ?? '' } : null;
-  if (type === 'socks5' && auth) return { kind: 'relay', upstream: { host, port, ...auth }, bypass };
   return { kind: 'direct', proxy: { scheme: type, host, port }, auth, bypass };
 }
 

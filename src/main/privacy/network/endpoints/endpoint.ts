@@ -8,10 +8,8 @@ import { createTimerSlot, type TimerSlot } from '../../../base/timing/timer-slot
 import type { Timers } from '../../../base/timing/timers';
 import { networkErrorOf, sidecarFailure } from '../errors/classify-errors';
 import { EndpointStartError, type NetworkError, networkError, UNKNOWN } from '../errors/network-error';
-import { type ActiveEndpoint, type EndpointSpec, localEndpoint, type Upstream } from './endpoint-spec';
+import { type ActiveEndpoint, type EndpointSpec, localEndpoint } from './endpoint-spec';
 import type { SidecarEvent, SidecarHandle, TunnelStatus } from './sidecar';
-import type { RelayHandle } from './socks-relay';
-import type { UpstreamResult } from './socks-upstream';
 
 export type EndpointState = 'idle' | 'starting' | 'ready' | 'error';
 export type EndpointInfo = {
@@ -26,13 +24,11 @@ export type EndpointChange = {
   /** "restarted" is the first start after either of the others, or after new settings. */
   readonly reason: 'stopped' | 'crashed' | 'restarted';
 };
-export type EndpointStarters = {
-  relay(upstream: Upstream, onUpstream: (result: UpstreamResult) => void): Promise<RelayHandle>;
-  sidecar(config: string): Promise<SidecarHandle>;
-};
+export type EndpointStarters = { sidecar(config: string): Promise<SidecarHandle> };
 export type EndpointDeps = {
   starters: EndpointStarters;
-  idleMs: Readonly<Record<'relay' | 'sidecar', number>>;
+  /** So long a tunnel outlives its last holder. */
+  idleMs: number;
   restartDelaysMs: readonly number[];
   timers: Timers;
   log: Logger;
@@ -40,13 +36,11 @@ export type EndpointDeps = {
   onChange(change: EndpointChange): void;
   /** Something of its `info` is new. */
   onState(profileId: string): void;
-  onUpstream(profileId: string, result: UpstreamResult): void;
 };
 
 const ENDPOINT_STABLE_MS = 60_000;
 const CRASH_LIMIT = 5;
 const CRASH_WINDOW_MS = 600_000;
-const RELAY_FAILED = networkError('tunnel', 'net.relayFailed');
 const UNSTABLE = networkError('tunnel', 'net.tunnelUnstable');
 
 export class Endpoint {
@@ -61,7 +55,6 @@ export class Endpoint {
   #error: NetworkError | null = null;
   #active: ActiveEndpoint | null = null;
   #starting: Promise<ActiveEndpoint> | null = null;
-  #relay: RelayHandle | null = null;
   #sidecar: { handle: SidecarHandle; unsubscribe: Unsubscribe } | null = null;
   #tunnel: TunnelStatus | null = null;
   #handshakeAtError: string | null = null;
@@ -110,8 +103,7 @@ export class Endpoint {
     if (!this.#holders.delete(holder)) return;
     this.#deps.onState(this.#profileId);
     if (this.#holders.size > 0 || this.#isDead) return;
-    const { kind } = this.#spec;
-    if (kind !== 'direct') this.#idleTimer.set(this.#deps.idleMs[kind], () => this.#stopIdle());
+    if (this.#spec.kind === 'sidecar') this.#idleTimer.set(this.#deps.idleMs, () => this.#stopIdle());
     else {
       this.#active = null;
       this.#setState('idle');
@@ -155,7 +147,7 @@ export class Endpoint {
         throw new EndpointStartError(UNKNOWN);
       })
       .catch((thrown) => {
-        const error = networkErrorOf(thrown, RELAY_FAILED);
+        const error = networkErrorOf(thrown);
         this.#starting = null;
         if (!this.#isDead) this.#setState('error', error);
         throw new EndpointStartError(error);
@@ -166,23 +158,11 @@ export class Endpoint {
 
   async #open(): Promise<ActiveEndpoint> {
     const spec = this.#spec;
-    const { starters, log } = this.#deps;
     if (spec.kind === 'direct') return { proxy: spec.proxy, auth: spec.auth, local: false, bypass: spec.bypass };
-    if (spec.kind === 'sidecar') {
-      const handle = await starters.sidecar(spec.config);
-      this.#sidecar = { handle, unsubscribe: handle.onEvent((event) => this.#takeEvent(event)) };
-      this.#tunnel = handle.status();
-      return localEndpoint(handle, spec.bypass);
-    }
-    let relay: RelayHandle | undefined;
-    try {
-      relay = await starters.relay(spec.upstream, (result) => relay === this.#relay && this.#takeUpstream(result));
-    } catch (err) {
-      log.error('relay SOCKS5 gagal dimulai', { err });
-      throw new EndpointStartError(RELAY_FAILED);
-    }
-    this.#relay = relay;
-    return localEndpoint(relay, spec.bypass);
+    const handle = await this.#deps.starters.sidecar(spec.config);
+    this.#sidecar = { handle, unsubscribe: handle.onEvent((event) => this.#takeEvent(event)) };
+    this.#tunnel = handle.status();
+    return localEndpoint(handle, spec.bypass);
   }
 
   #takeStarted(active: ActiveEndpoint): ActiveEndpoint {
@@ -194,12 +174,6 @@ export class Endpoint {
     this.#setState('ready');
     if (needsNotify) this.#tell('restarted');
     return active;
-  }
-
-  #takeUpstream(result: UpstreamResult) {
-    if (!result.ok) this.#setState('error', result.error);
-    else if (this.#state === 'error') this.#setState('ready');
-    this.#deps.onUpstream(this.#profileId, result);
   }
 
   #takeEvent(event: SidecarEvent): void {
@@ -258,16 +232,11 @@ export class Endpoint {
   }
 
   async #stopProcesses(): Promise<void> {
-    const { log } = this.#deps;
-    const [relay, sidecar] = [this.#relay, this.#sidecar];
+    const sidecar = this.#sidecar;
     sidecar?.unsubscribe();
-    this.#relay = null;
     this.#sidecar = null;
     this.#active = null;
     this.#tunnel = null;
-    await Promise.all([
-      relay?.close().catch((err) => log.warn('relay gagal ditutup', { err })),
-      sidecar?.handle.stop().catch((err) => log.warn('sidecar gagal dihentikan', { err })),
-    ]);
+    await sidecar?.handle.stop().catch((err) => this.#deps.log.warn('sidecar gagal dihentikan', { err }));
   }
 }

@@ -1,4 +1,4 @@
-// What the relay and the tunnel program have in common: a port on this computer, behind a login made for each start.
+// Where the tunnel program listens: a port on this computer, behind a login made for each start.
 import { randomBytes } from 'node:crypto';
 
 export const LOCAL_HOST = '127.0.0.1';

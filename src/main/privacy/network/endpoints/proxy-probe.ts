@@ -35,7 +35,6 @@ type Send = (bytes: string | Uint8Array) => void;
 /** Null for a tunnel: it has no proxy to ask. */
 export function probeTargetFor(spec: EndpointSpec): ProbeTarget | null {
   if (spec.kind === 'sidecar') return null;
-  if (spec.kind === 'relay') return { scheme: 'socks5', ...spec.upstream };
   return { ...spec.proxy, username: spec.auth?.username ?? null, password: spec.auth?.password ?? null };
 }
 

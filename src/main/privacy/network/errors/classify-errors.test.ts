@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { classifyEngineError, classifySocksError, isProxyLoadError } from './classify-errors';
+import { classifyEngineError, isProxyLoadError } from './classify-errors';
 
 test("the engine's errors are known by number and inside a message", () => {
   const failures = [-106, 'load failed: net::ERR_PROXY_AUTH_REQUESTED (-127)', -128, 'ERR_TIMED_OUT_LATER', ''];
@@ -9,11 +9,3 @@ test("the engine's errors are known by number and inside a message", () => {
   assert.ok(isProxyLoadError(-2, 'net::ERR_SOCKS_CONNECTION_FAILED'));
   assert.ok(!isProxyLoadError(-105, 'ERR_NAME_NOT_RESOLVED'));
 });
-
-test.each([
-  ['Socks5 Authentication failed, then timed out', 'net.auth'],
-  ['Proxy connection timed out', 'net.timeout'],
-  ['getaddrinfo EAI_AGAIN proxy.example', 'net.dns'],
-  ['Received invalid Socks5 initial handshake (invalid socks version)', 'net.notSocks'],
-  ['Socket closed', 'net.unreachable'],
-])('the SOCKS5 client says "%s"', (message, key) => assert.equal(classifySocksError(new Error(message)).key, key));

@@ -1,4 +1,4 @@
-// Brings the failures of the browser, of sockets, of the SOCKS5 client and of the tunnel program into one form.
+// Brings the failures of the browser, of sockets and of the tunnel program into one form.
 import { isRecord } from '../../../../shared/base/identifiers';
 import {
   EndpointStartError,
@@ -64,26 +64,6 @@ const SYSTEM_ERRORS: ReadonlyArray<[codes: unknown[], error: NetworkError]> = [
 export function classifyNodeError(error: unknown): NetworkError {
   const code = isRecord(error) ? error['code'] : null;
   return SYSTEM_ERRORS.find(([codes]) => codes.includes(code))?.[1] ?? UNKNOWN;
-}
-
-const SOCKS_ERRORS: ReadonlyArray<[words: RegExp, error: NetworkError]> = [
-  [/Authentication failed|no accepted authentication type|unknown authentication type/i, AUTH],
-  [/proxy rejected connection/i, TARGET_UNREACHABLE],
-  [
-    /invalid Socks5 initial handshake|invalid socks version|Negotiation error/i,
-    networkError('unreachable', 'net.notSocks'),
-  ],
-  [/timed out/i, TIMEOUT],
-];
-
-/** The client tells its failures apart by their messages alone. */
-export function classifySocksError(error: unknown): NetworkError {
-  const message = error instanceof Error ? error.message : '';
-  const known = SOCKS_ERRORS.find(([words]) => words.test(message));
-  if (known) return known[1];
-  const code = /\bE[A-Z_]{3,}\b/.exec(message)?.[0];
-  if (code) return classifyNodeError({ code });
-  return /Socket closed/i.test(message) ? UNREACHABLE : UNKNOWN;
 }
 
 const SIDECAR_ERRORS: Partial<Record<SidecarFailureKind, NetworkError>> = {

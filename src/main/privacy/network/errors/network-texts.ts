@@ -101,10 +101,6 @@ const networkTexts = {
     id: 'Komponen VPN berhenti tiba-tiba; sedang dijalankan ulang.',
     en: 'The VPN component stopped unexpectedly; restarting it.',
   },
-  'net.relayFailed': {
-    id: 'Jembatan lokal untuk proxy SOCKS5 gagal dijalankan.',
-    en: 'The local bridge for the SOCKS5 proxy failed to start.',
-  },
   'net.verifyFailed': {
     id: 'Proxy tidak terpasang dengan benar; koneksi dihentikan agar alamat IP asli Anda tidak bocor.',
     en: 'The proxy was not applied correctly; the connection was stopped so your real IP address does not leak.',
