@@ -91,11 +91,17 @@ test('a service stays closed while its proxy refuses, is dead or is deleted, and
   await soon(() => loadsAt('abroad')).toBeGreaterThan(0);
 
   await socks.kill();
-  await invoke(app, 'services:reload', serviceId);
-  await soon(() => statusOf(id)).toMatchObject({ error: { code: 'unreachable' } });
-  const before = loadsAt('abroad');
+  const changed = await startMicrosocks({ port: socks.port, login: { ...PROXY_LOGIN, password: 'changed' } });
+  for (const code of ['auth', 'unreachable']) {
+    await invoke(app, 'services:reload', serviceId);
+    await soon(() => statusOf(id)).toMatchObject({ error: { code } });
+    const before = loadsAt('abroad');
+    await changed.kill();
+    await socks.revive();
+    await soon(() => loadsAt('abroad')).toBeGreaterThan(before);
+    await socks.kill();
+  }
   await socks.revive();
-  await soon(() => loadsAt('abroad')).toBeGreaterThan(before);
 
   await invoke(app, 'network:remove', id);
   await app.ui.getByRole('main').getByText('Profile not found').first().waitFor();

@@ -31,7 +31,7 @@ async function listen(server: Server | SocketServer): Promise<number> {
   return (server.address() as AddressInfo).port;
 }
 
-async function setup({ answerLogin = (): Login | null => null } = {}) {
+async function setup({ answerLogin = (): Login | null => null, onProxyDown = () => {} } = {}) {
   const seen: string[][] = [];
   const site = createServer(async (request, response) => {
     seen.push(request.rawHeaders);
@@ -45,6 +45,7 @@ async function setup({ answerLogin = (): Login | null => null } = {}) {
   const makeLane = () =>
     createLane({
       systemProxy,
+      onProxyDown,
       askProxyLogin: async (question) => {
         questions.push(question);
         return answerLogin();
@@ -191,7 +192,7 @@ async function startSocksProxy(sitePort: number, greeting = '') {
     if (!(await next()).includes('right')) return client.end(Uint8Array.of(1, 1));
     client.write(Uint8Array.of(1, 0));
     const isForSite = (await next()).includes('site.invalid');
-    if (!isForSite) return client.end(Uint8Array.of(5, 4, 0, 1, 0, 0, 0, 0, 0, 0));
+    if (!isForSite) return client.end(Uint8Array.of(5, 1, 0, 1, 0, 0, 0, 0, 0, 0));
     const remote = connect(sitePort, '127.0.0.1');
     client.write(Buffer.concat([Uint8Array.of(5, 0, 0, 3, 1, 120, 0, 80), Buffer.from(greeting)]));
     return client.pipe(remote).pipe(client);
@@ -226,6 +227,25 @@ test('a SOCKS proxy gets the name unresolved, and its refusals have their own nu
   assert.equal((await get(router.port, 'http://site.invalid/x', login))?.text, 'GET /x ');
   assert.equal((await tunnel(router.port, 'gone.invalid:443', login)).status, 502);
   assert.equal(lane.failureOf('https://gone.invalid/')?.code, -121);
+});
+
+test('a SOCKS proxy that hangs up before it lets anybody in is down, and one that cannot reach a site is not', async () => {
+  let [isWelcome, downs] = [false, 0];
+  const proxy = createSocketServer((client) => {
+    if (!isWelcome) return client.destroy();
+    return client.once('data', () => {
+      client.write(Uint8Array.of(5, 0));
+      client.once('data', () => client.destroy());
+    });
+  });
+  const port = await listen(proxy);
+  const { router, lane, login } = await setup({ onProxyDown: () => downs++ });
+  lane.setRoute({ mode: 'fixed_servers', proxyRules: `socks5://127.0.0.1:${port}`, proxyBypassRules: '<-loopback>' });
+  assert.equal((await tunnel(router.port, 'site.invalid:443', login)).status, 502);
+  assert.deepEqual([lane.failureOf('https://site.invalid/')?.code, downs], [-130, 1]);
+  isWelcome = true;
+  assert.equal((await tunnel(router.port, 'site.invalid:443', login)).status, 502);
+  assert.deepEqual([lane.failureOf('https://site.invalid/')?.code, downs], [-120, 1]);
 });
 
 test('a server behind a SOCKS proxy that speaks before it is asked is heard from its first byte', async () => {

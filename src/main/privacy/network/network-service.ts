@@ -208,7 +208,7 @@ export function createNetworkService(deps: NetworkServiceDeps) {
       mirror.settle();
       secureDns.syncSecureDns(store.list().length > 0);
       ends.add(
-        platform.onProxyLogin(createProxyLogins({ bindings, endpoints, statuses })),
+        platform.onProxyLogin(createProxyLogins({ bindings, endpoints, statuses, onRefused: outages.checkProxy })),
         endpoints.onChange(outages.followEndpoint),
         bindings.onProxyDown(outages.checkProxy),
         recovery.onRecovered(outages.bringBack),

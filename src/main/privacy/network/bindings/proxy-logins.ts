@@ -11,9 +11,11 @@ export type ProxyLoginsDeps = {
   bindings: Pick<ServiceBindings, 'all' | 'ofSession'>;
   endpoints: Pick<EndpointManager, 'findLocal'>;
   statuses: Pick<ProfileStatuses, 'fail'>;
+  /** The profile's proxy takes its login no more. */
+  onRefused: (profileId: string) => void;
 };
 
-export function createProxyLogins({ bindings, endpoints, statuses }: ProxyLoginsDeps) {
+export function createProxyLogins({ bindings, endpoints, statuses, onRefused }: ProxyLoginsDeps) {
   const remoteLogins = (host: string, port: number) =>
     bindings
       .all()
@@ -36,7 +38,10 @@ export function createProxyLogins({ bindings, endpoints, statuses }: ProxyLogins
     if (!rejected) return answer;
     const binding = request.session && bindings.ofSession(request.session);
     const profileId = (binding && profileOf(binding.route.state)) ?? endpoints.findLocal(request.port)?.profileId;
-    if (profileId) statuses.fail(profileId, networkError('auth'));
+    if (profileId) {
+      statuses.fail(profileId, networkError('auth'));
+      onRefused(profileId);
+    }
     return answer;
   };
 }
