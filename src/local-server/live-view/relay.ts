@@ -1,5 +1,5 @@
 // A relay for one session of live view: TURN (RFC 8656) over UDP, on loopback only, with a login of its own. It speaks
-// as much of the protocol as browsers use.
+// as much of the protocol as browsers use. The library that did this is no longer kept up.
 import { createHash, randomBytes } from 'node:crypto';
 import type { IceServer } from '../../shared/sharing/live-view-signalling';
 import { SECOND_MS } from '../frame/clock';
