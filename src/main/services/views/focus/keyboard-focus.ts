@@ -45,6 +45,8 @@ export function createKeyboardFocus({ application, stage, standIns }: KeyboardFo
   let waiting: HeldKeys | null = null;
   /** It has the focus though it was not given to it: by a click that has yet to be told, or by a script. */
   let visited: Page | null = null;
+  /** The window has come to the front, or the focus has left a popup, and no page has it yet. */
+  let isOnItsWay = false;
   let latestTurn = 0;
   /** Who got the keyboard last, and which service was in front. */
   let given: { owner: Page | null; inFront: string | null } = { owner: null, inFront: null };
@@ -110,6 +112,7 @@ export function createKeyboardFocus({ application, stage, standIns }: KeyboardFo
     if (!owner && !waiting) holdKeys();
     if (!owner || owner.isDestroyed) return;
     const ownPage = liveWindow(stage)?.page;
+    if (isOnItsWay && owner !== ownPage) return; // the Tab key may lead it elsewhere
     if (cursor.isAtWork && ownPage?.isFocused && owner !== ownPage) return; // it may be about to open something
     keepPainting(owner);
     const inFront = stage.comingId ?? stage.activeId;
@@ -144,11 +147,28 @@ export function createKeyboardFocus({ application, stage, standIns }: KeyboardFo
     ask({ isLeft: false });
   }
 
+  /** What had the focus may be hidden: nobody would hear a key. */
+  function waitForArrival() {
+    isOnItsWay = true;
+    holdKeys();
+    timers.after(CLICK_MS, () => {
+      isOnItsWay = false;
+      update();
+    });
+  }
+
+  /** Its own page has the focus though nobody gave it: by a click, or by the Tab key that led out of a service. */
+  function askVisitedWindow() {
+    const page = liveWindow(stage)?.page;
+    if (page?.isFocused && findOwner() !== page) waitForWindow();
+  }
+
   /** The person goes on in that page; null: in whatever lies on top. */
   function choose(page: Page | null) {
     const wasInWindow = chosen === 'window';
     chosen = page;
     visited = null;
+    isOnItsWay = false;
     if (wasInWindow) ask({ isLeft: true });
     const lacksRoom = stage.rendererBounds === null && livingView(stage, stage.activeId) !== null;
     if (page === null && lacksRoom && isAppInFront()) waitForWindow();
@@ -175,13 +195,14 @@ export function createKeyboardFocus({ application, stage, standIns }: KeyboardFo
       if (!hasLayer && hasCursor && isChosen) chosen = 'window';
       update();
     },
+    askVisitedWindow,
     /** It comes to the front. If that was by a click, the page that was clicked has yet to tell of it. */
     noteWindowFocused() {
       const page = liveWindow(stage)?.page;
-      if (page?.isFocused && findOwner() !== page) waitForWindow();
+      askVisitedWindow();
       const focused = pagesOnScreen().find((one) => one.page.isFocused);
       if (focused) waitForClick(focused.page);
-      else if (!page?.isFocused) timers.after(CLICK_MS, update); // what had it is hidden: nobody would hear a key
+      else if (!page?.isFocused) waitForArrival();
     },
     /** Its document is gone. */
     forgetCursor() {
