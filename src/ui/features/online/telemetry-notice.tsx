@@ -56,7 +56,7 @@ export function TelemetryNotice() {
         </>
       }
     >
-      <strong className="font-semibold">{t('diagnostics.telemetry.notice')}</strong>{' '}
+      <span className="font-semibold">{t('diagnostics.telemetry.notice')}</span>{' '}
       <span className="text-muted">{t('diagnostics.telemetry.noticeBody')}</span>
     </InlineBanner>
   );

@@ -9,6 +9,7 @@ import { TONE_BOX, TONE_TEXT } from './tone';
 export type InlineBannerProps = {
   tone?: 'danger' | 'warning' | 'success' | 'accent';
   icon?: ReactNode;
+  /** Without `strong`: a screen reader would say that part twice. */
   children: ReactNode;
   actions?: ReactNode;
   onDismiss?: () => void;

@@ -132,7 +132,7 @@ function Countdown({ until }: { until: string }) {
         </>
       }
     >
-      <strong className="font-semibold">{title}</strong>{' '}
+      <span className="font-semibold">{title}</span>{' '}
       <span className="text-muted max-[999px]:hidden">{t('countdown.body')}</span>
       <ProgressBar className="mt-1" value={Math.min(1, seconds / COUNTDOWN_SECONDS)} label={title} />
     </InlineBanner>

@@ -68,9 +68,9 @@ function RejectedUpdateBanner({ rejected: { version, reason } }: { rejected: Rej
         )
       }
     >
-      <strong className="font-semibold">
+      <span className="font-semibold">
         {t('rejected.banner', { version, reason: rejectedReasonText(translator, reason) })}.
-      </strong>{' '}
+      </span>{' '}
       <span className="text-muted">
         {rejectedAdvice(translator, { version, reason }, 'bannerBody', site.downloadsName)}
       </span>
@@ -103,7 +103,7 @@ function UpdatedToast({ from, to }: { from: string; to: string }) {
         )
       }
     >
-      <strong className="font-semibold">{t('updated.title', { version: to })}.</strong>{' '}
+      <span className="font-semibold">{t('updated.title', { version: to })}.</span>{' '}
       <span className="text-muted">{t('updated.body', { from })}</span>
     </InlineBanner>
   );

@@ -31,31 +31,13 @@ export function ApprovalStrip({ approvals }: { approvals: readonly ApprovalReque
 /** So much fits in three lines, also in a narrow window. */
 const SHORT_TEXT_CHARS = 100;
 
-/** What is sent must be readable to its last line before it is approved. */
-function MessageText({ request: { text, textPreview } }: { request: ApprovalRequest }) {
-  const { t } = useSendGuardTranslator();
-  const [isWhole, setIsWhole] = useState(false);
-  if (text.length <= SHORT_TEXT_CHARS && !text.includes('\n')) return <p className="break-words">«{text}»</p>;
-  return (
-    <>
-      {isWhole ? (
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: a long text is scrolled with the keyboard, too
-        <p className="max-h-[40vh] overflow-y-auto whitespace-pre-wrap break-words" tabIndex={0}>
-          «{text}»
-        </p>
-      ) : (
-        <p className="line-clamp-3 break-words">«{textPreview}»</p>
-      )}
-      <Button variant="link" size="xs" className="self-start" onClick={() => setIsWhole(!isWhole)}>
-        {t(isWhole ? 'approval.less' : 'approval.whole', { count: text.length })}
-      </Button>
-    </>
-  );
-}
-
 function ApprovalCard({ request, more, now }: { request: ApprovalRequest; more: number; now: number }) {
   const { t, tp, lang } = useSendGuardTranslator();
   const [running, run] = useRunning<ApprovalDecision>();
+  const { text, textPreview } = request;
+  const isLong = text.length > SHORT_TEXT_CHARS || text.includes('\n');
+  /** What is sent must be readable to its last line before it is approved. */
+  const [isWhole, setIsWhole] = useState(false);
 
   async function decide(decision: ApprovalDecision) {
     try {
@@ -78,11 +60,25 @@ function ApprovalCard({ request, more, now }: { request: ApprovalRequest; more: 
     >
       <Sparkles aria-hidden className="mt-0.5 size-4 shrink-0 self-start text-accent-text" />
       <div className="flex min-w-0 flex-1 flex-col gap-0.5">
-        <p role="status" className="break-words">
-          <strong className="font-semibold">{t('approval.title', { to: recipientOf(request) })}</strong>{' '}
-          <span className="text-muted">{t('approval.via', { name: request.instanceName })}</span>
-        </p>
-        <MessageText request={request} />
+        <div role="status" className="flex flex-col gap-0.5 break-words">
+          <p>
+            <span className="font-semibold">{t('approval.title', { to: recipientOf(request) })}</span>{' '}
+            <span className="text-muted">{t('approval.via', { name: request.instanceName })}</span>
+          </p>
+          {isLong && isWhole ? (
+            // biome-ignore lint/a11y/noNoninteractiveTabindex: a long text is scrolled with the keyboard, too
+            <p className="max-h-[40vh] overflow-y-auto whitespace-pre-wrap" tabIndex={0}>
+              «{text}»
+            </p>
+          ) : (
+            <p className="line-clamp-3">«{isLong ? textPreview : text}»</p>
+          )}
+        </div>
+        {isLong && (
+          <Button variant="link" size="xs" className="self-start" onClick={() => setIsWhole(!isWhole)}>
+            {t(isWhole ? 'approval.less' : 'approval.whole', { count: text.length })}
+          </Button>
+        )}
         {request.isAbandoned && <p className="text-warning">{t('approval.abandoned')}</p>}
         <p className="flex items-center gap-1 text-caption text-muted tabular-nums">
           <Clock aria-hidden className="size-3" />

@@ -70,7 +70,7 @@ function CallBanner({ call }: { call: CallView }) {
       dismissLabel={t('banner.dismissLabel', { service })}
     >
       <p className="truncate">
-        <strong className="font-semibold">{incomingCallText(translator, call)}</strong>
+        <span className="font-semibold">{incomingCallText(translator, call)}</span>
         {[service, call.caller].map(
           (name) =>
             name && (
