@@ -439,7 +439,8 @@ export function createPage({ common, ...deps }: PageDeps) {
     goForward: loading.goForward,
     close({ askPage = false } = {}) {
       if (main.isGone) return;
-      if (askPage && main.target) closeAsked().catch(report);
+      // One that has yet to load would not answer.
+      if (askPage && main.isReady) closeAsked().catch(report);
       else destroy();
     },
     endProcess() {
