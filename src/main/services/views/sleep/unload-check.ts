@@ -20,7 +20,8 @@ const BEFOREUNLOAD_PROBE_SCRIPT = `(() => {
   }
 })()`;
 
-async function askFrames({ mainFrame }: Page, question: string): Promise<boolean> {
+async function askFrames({ mainFrame, url, isLoadingMainFrame }: Page, question: string): Promise<boolean> {
+  if (url === '' && isLoadingMainFrame) return false; // a popup without a document yet would not answer
   if (!mainFrame) throw new Error('halaman tidak punya dokumen');
   const answers = await Promise.all([
     mainFrame.run(question),
