@@ -40,6 +40,8 @@ export function createKeyboardFocus({ application, stage, standIns }: KeyboardFo
   const keepPainting = createKeepPainting(stage);
   /** Which page the person last chose. */
   let chosen: Page | 'window' | null = null;
+  /** The same without the window's own. */
+  let chosenBeside: Page | null = null;
   let cursor = NO_CURSOR;
   let latestQuestion = 0;
   let waiting: HeldKeys | null = null;
@@ -167,6 +169,7 @@ export function createKeyboardFocus({ application, stage, standIns }: KeyboardFo
   function choose(page: Page | null) {
     const wasInWindow = chosen === 'window';
     chosen = page;
+    chosenBeside = page;
     visited = null;
     isOnItsWay = false;
     if (wasInWindow) ask({ isLeft: true });
@@ -178,6 +181,11 @@ export function createKeyboardFocus({ application, stage, standIns }: KeyboardFo
   return Object.freeze({
     update,
     choose,
+    /** Where the person is beside the window's own page, also while a field there has the cursor. */
+    pageInUse(): Page | null {
+      const pages = pagesOnScreen().map(({ page }) => page);
+      return pages.find((page) => page === chosenBeside) ?? pages[0] ?? null;
+    },
     /** Notices when the person turns to the page, and when its scripts take the focus. */
     follow(page: Page) {
       page.onFocused(() => waitForClick(page));
