@@ -33,14 +33,20 @@ test('asks the user for the microphone once the page may have it', async () => {
   expect(asked).toEqual([['a', ['audio'], true]]);
 });
 
-test('remembers that a frame may capture, since only pages tell what they use', async () => {
+test('remembers that a frame or an empty popup may capture, since only pages of the site tell what they use', async () => {
   const frames: unknown[] = [];
   const mediaUsage = { noteFrame: (id: string, _page: unknown, kinds: readonly string[]) => frames.push([id, kinds]) };
-  const { ask } = await setup({ deps: { askMedia: async () => true, mediaUsage } });
+  const { ask, site } = await setup({ deps: { askMedia: async () => true, mediaUsage } });
   await ask({ mediaKinds: ['audio'] });
   await ask({ mediaKinds: ['video'], isMainFrame: false });
   await ask({ mediaKinds: ['video'], isMainFrame: false, requestingUrl: 'https://news.example/' });
-  expect(frames).toEqual([['a', ['video']]]);
+  site.input('mouseDown');
+  const { page } = site.openWindow('')!;
+  await ask({ mediaKinds: ['audio'], page, requestingUrl: 'https://chat.example/' });
+  expect(frames).toEqual([
+    ['a', ['video']],
+    ['a', ['audio']],
+  ]);
 });
 
 function shareStandIn() {

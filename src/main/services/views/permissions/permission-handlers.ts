@@ -83,7 +83,8 @@ export function createPermissionHandlers(deps: PermissionHandlersDeps) {
       const { page, mediaKinds, isMainFrame } = question;
       try {
         const isAllowed = await decide(id, question);
-        if (isAllowed && page && mediaKinds.length > 0 && !isMainFrame) {
+        const tellsItself = isMainFrame && page?.url !== ''; // not a popup that its opener fills
+        if (isAllowed && page && mediaKinds.length > 0 && !tellsItself) {
           application.mediaUsage.noteFrame(id, page, mediaKinds);
         }
         return isAllowed;
