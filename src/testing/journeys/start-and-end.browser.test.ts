@@ -60,7 +60,7 @@ test('opens its window, shows it for a second start, and ends in order', async (
 
 test.for([
   ['ends at once', 'exit 127'],
-  ['ends later', 'chromium "$@" & sleep 3; kill -SEGV $!; exit 139'],
+  ['ends before its window is there', 'chromium "$@" & sleep 0.5; kill -SEGV $!; exit 139'],
   ['refuses the window', 'exec chromium "$@" --install-isolated-web-app-from-url=http://127.0.0.1:9/'],
 ] as const)('a browser that %s is told of soon', async ([, deed]) => {
   const app = await prepareApplication({ isAttached: false });
