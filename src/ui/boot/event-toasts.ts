@@ -9,7 +9,7 @@ import { copyToClipboard } from '../kit/controls/clipboard';
 import { downloadAction, reconnectHub } from '../logic/actions/core-requests';
 import { downloadTransitions } from '../logic/formatters/downloads';
 import { type ToastAction, toast } from '../logic/toasts/toast-queue';
-import { accountStatusResource } from '../state/live-resources/account-status';
+import { accountStatusResource, isSignedOut } from '../state/live-resources/account-status';
 import { getTranslator } from '../texts/ui-translator';
 
 const copyAction = (text: string): ToastAction => ({
@@ -43,9 +43,7 @@ export function notifyHubConnection(previous: HubStatus, { connection }: HubStat
 
 /** A download runs on after a sign-out, and somebody else may be there when it ends. */
 function isOwnerHere(): boolean {
-  const account = accountStatusResource.get().data;
-  const isSignedOut = account?.required && account.phase !== 'signed_in';
-  return !isSignedOut && ownerResource.get().data?.state !== 'mismatch';
+  return !isSignedOut(accountStatusResource.get().data) && ownerResource.get().data?.state !== 'mismatch';
 }
 
 export function notifyDownloadTransitions(previous: readonly DownloadItem[], downloads: readonly DownloadItem[]) {

@@ -110,7 +110,9 @@ export function createPageFocus({ page, frames, cursor, main, shell, tracker, lo
           );
           done(null);
         };
-        if (!main.isReady) loans.afterLoans(() => void (isOwner() && shell.call('parkFocus').catch(() => {}))); // a popup has yet to load
+        // Nobody gets what is typed while a popup has yet to load.
+        const park = () => void (isOwner() && shell.call('parkFocus').catch(() => {}));
+        if (!main.isReady) loans.afterLoans(park);
         main.whenReady(() => loans.afterLoans(move), done);
       });
       endLoans();

@@ -100,7 +100,7 @@ export class X11 {
       this.#link.on(PROPERTY_NOTIFY, (event) => look(event.readUInt32LE(4))); // only then does it say whose it is
     });
     await this.#hearFromRoot(SUBSTRUCTURE_NEWS);
-    await this.#link.ask(request(GET_INPUT_FOCUS, 0, [])); // its answer means that all before it is done
+    await this.#link.finish();
     return { held: found.then((window) => this.#putBehind(curtain, window)) };
   }
 
@@ -308,8 +308,7 @@ export class X11 {
 
   /** False: it has ended, and everything that it showed with it. */
   async hasDisplay(): Promise<boolean> {
-    const answered = this.#link.ask(request(GET_INPUT_FOCUS, 0, []));
-    return waitAtMost(PING_LIMIT_MS, answered).then(
+    return waitAtMost(PING_LIMIT_MS, this.#link.finish()).then(
       () => true,
       () => false,
     );

@@ -1,5 +1,6 @@
 // The vendor account, as the account gate and many pages show it.
 import { useEffect, useState } from 'react';
+import type { AccountState } from '../../../shared/online/account-state';
 import { createCoreResource } from './live-resource';
 
 const PENDING_MAX_MS = 2_500;
@@ -7,6 +8,9 @@ const PENDING_MAX_MS = 2_500;
 export const accountStatusResource = createCoreResource('account:status', 'account:changed');
 
 export const setAccountStatus = accountStatusResource.set;
+/** It must be signed in, and is not: the sign-in gate covers the window. Undefined while nothing is known of it. */
+export const isSignedOut = (account: AccountState | null | undefined) =>
+  account ? account.required && account.phase !== 'signed_in' : undefined;
 export const useAccountStatus = () => accountStatusResource.use((state) => state.data);
 /** The account's data and the hub each may be the first to know. */
 export const useIsAccountSuspended = () =>

@@ -1,11 +1,15 @@
 // When the sign-in gate covers the window.
 import { lazy } from 'react';
 import type { FullScreenSlot } from '../../../../logic/model/full-screen-slot';
-import { accountStatusResource, useAccountStatusPending } from '../../../../state/live-resources/account-status';
+import {
+  accountStatusResource,
+  isSignedOut,
+  useAccountStatusPending,
+} from '../../../../state/live-resources/account-status';
 
 export function useAccountGateActive(): boolean {
   const isPending = useAccountStatusPending();
-  const isShut = accountStatusResource.use(({ data }) => data?.required && data.phase !== 'signed_in');
+  const isShut = accountStatusResource.use(({ data }) => isSignedOut(data));
   return isShut ?? isPending;
 }
 

@@ -10,7 +10,7 @@ import { LoadingRows } from '../../../../kit/settings-widgets/loading-rows';
 import { SettingAnchor } from '../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
 import { formatBytes } from '../../../../logic/formatters/byte-sizes';
-import { useAccountStatus } from '../../../../state/live-resources/account-status';
+import { isSignedOut, useAccountStatus } from '../../../../state/live-resources/account-status';
 import { useNow } from '../../../../texts/clocks';
 import { formatRelative } from '../../../../texts/time-format';
 import { useTranslator } from '../../../../texts/ui-translator';
@@ -88,7 +88,7 @@ function HistoryRows() {
 export function TransferHistorySection() {
   const { t } = useTranslator();
   const status = useAccountStatus();
-  if (status?.required && status.phase !== 'signed_in') return null;
+  if (isSignedOut(status)) return null;
   return (
     <SettingAnchor id="transfer.history">
       <SettingsSection title={t('transfer.history.title')} info={t('transfer.history.info')}>
