@@ -14,9 +14,14 @@ export function serveReleases(routes: Routes, folder: string) {
     const name = call.req.param('file');
     const path = join(folder, name);
     if (!RELEASE_FILE_NAME_PATTERN.test(name) || !existsSync(path)) throw notFound();
-    return call.body(Readable.toWeb(createReadStream(path)) as ReadableStream, 200, {
+    const { size } = statSync(path);
+    // A download that broke off asks for the rest.
+    const from = Number(/^bytes=(\d+)-$/.exec(call.req.header('range') ?? '')?.[1] ?? 0);
+    const start = from < size ? from : 0;
+    return call.body(Readable.toWeb(createReadStream(path, { start })) as ReadableStream, start > 0 ? 206 : 200, {
       'Content-Type': name.endsWith('.json') ? 'application/json' : 'application/octet-stream',
-      'Content-Length': String(statSync(path).size),
+      'Content-Length': String(size - start),
+      ...(start > 0 && { 'Content-Range': `bytes ${start}-${size - 1}/${size}` }),
       'Cache-Control': 'no-cache',
     });
   });

@@ -23,6 +23,13 @@ test('the feed and its releases are served, with the newest for the download pag
 
   expect(await read('/desktop/latest.json')).toBe(feed);
   expect(await read(`/desktop/${name}`)).toBe('image');
+  for (const [range, status, text] of [
+    ['bytes=2-', 206, 'age'],
+    ['bytes=5-', 200, 'image'],
+  ] as const) {
+    const response = await fetch(`${origin}/desktop/${name}`, { headers: { range } });
+    expect([response.status, await response.text()]).toEqual([status, text]);
+  }
   expect(await read('/web/release')).toBe(JSON.stringify({ version: '0.6.0', file: name }));
   for (const path of ['beta.json', '..%2Fsecret', '%2e%2e%2fsecret']) expect(await read(`/desktop/${path}`)).toBe(404);
 });

@@ -165,25 +165,25 @@ test('a release that cannot start leaves people the one they have, and the next 
   expect(await app.start()).toBe('0.6.0');
 });
 
-test('a broken download is told and leaves nothing behind, and the next one can be whole', LIMIT, async () => {
+test('a broken download is told and leaves only what the next one can go on with', LIMIT, async () => {
   const half = readFileSync(join(vendor.feed, NEW)).subarray(0, 20_000_000);
   function sendForEver(response: ServerResponse) {
     while (response.write(half));
     response.once('drain', () => sendForEver(response));
   }
-  const downloads: Array<[string, (response: ServerResponse) => void]> = [
-    ['offline', (response) => void response.write(half, () => response.destroy())],
-    ['checksum', sendForEver],
-    ['server', (response) => void response.writeHead(503).end()],
-    ['offline', (response) => void response.write(half)], // and then silence
+  const downloads: Array<[string, number, (response: ServerResponse) => void]> = [
+    ['offline', 1, (response) => void response.write(half, () => response.destroy())],
+    ['checksum', 0, sendForEver],
+    ['server', 0, (response) => void response.writeHead(503).end()],
+    ['offline', 1, (response) => void response.write(half)], // and then silence
   ];
   const app = await prepare();
   await app.start();
-  for (const [errorCode, answer] of downloads) {
+  for (const [errorCode, filesLeft, answer] of downloads) {
     vendor.server.server.mischief.answer(`/desktop/${NEW}`, (_, response) => answer(response), 1);
     await app.ask('updates:check');
     await expect.poll(app.status, { timeout: 90_000 }).toMatchObject({ state: 'error', errorCode });
-    expect(readdirSync(join(app.userData, 'update-download'))).toEqual([]);
+    expect(readdirSync(join(app.userData, 'update-download'))).toHaveLength(filesLeft);
   }
   await app.download();
 });

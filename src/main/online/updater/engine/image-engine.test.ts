@@ -32,14 +32,16 @@ const entry = {
   size: IMAGE.length,
 };
 
-async function setup(answer: (response: ServerResponse) => void = (response) => void response.end(IMAGE)) {
+type Answer = (response: ServerResponse, range?: string) => void;
+
+async function setup(answer: Answer = (response) => void response.end(IMAGE)) {
   const home = mkdtempSync(join(tmpdir(), 'halvana-engine-'));
   const image = join(home, 'apps', 'Halvana-0.5.6.AppImage');
   mkdirSync(join(home, 'apps'));
   writeFileSync(image, 'old', { mode: 0o755 });
   const feed = { version: '0.6.0', status: 200 };
-  const server = createServer(({ url = '' }, response) =>
-    url.endsWith('.json') ? response.writeHead(feed.status).end(JSON.stringify(feed)) : answer(response),
+  const server = createServer(({ url = '', headers }, response) =>
+    url.endsWith('.json') ? response.writeHead(feed.status).end(JSON.stringify(feed)) : answer(response, headers.range),
   );
   await once(server.listen(0, '127.0.0.1'), 'listening');
   onTestFinished(() => {
@@ -49,7 +51,7 @@ async function setup(answer: (response: ServerResponse) => void = (response) => 
   });
   const timers = createManualTimers();
   const fetchPlainly = (address: string, options: RequestInit) =>
-    fetch(address, { signal: options.signal }).then(({ status, body }) => ({ status, body }));
+    fetch(address, { signal: options.signal, headers: options.headers }).then(({ status, body }) => ({ status, body }));
   const engine = createImageEngine({
     feedUrl: `http://127.0.0.1:${(server.address() as AddressInfo).port}/desktop/`,
     image,
@@ -84,14 +86,14 @@ test('a newer release is found, fetched, and put beside the image, whose name th
   assert.equal(await engine.check('latest'), null);
 });
 
-test('a download that is cut, endless, stalled or refused leaves nothing behind', async () => {
-  const cases: Array<[string, (response: ServerResponse) => void, string]> = [
-    ['short', (response) => void response.end('#'), 'offline'],
-    ['endless', (response) => void response.end(`${IMAGE}more`), 'checksum'],
-    ['stalled', (response) => void response.writeHead(200).write('#'), 'offline'],
-    ['refused', (response) => void response.writeHead(503).end(), 'server'],
+test('a download that failed leaves only what the next one can go on with', async () => {
+  const cases: Array<[string, Answer, string, number]> = [
+    ['too short', (response) => void response.end('#'), 'offline', 0],
+    ['endless', (response) => void response.end(`${IMAGE}more`), 'checksum', 0],
+    ['refused', (response) => void response.writeHead(503).end(), 'server', 0],
+    ['stalled', (response) => void response.writeHead(200).write('#'), 'offline', 1],
   ];
-  for (const [name, answer, kind] of cases) {
+  for (const [name, answer, kind, left] of cases) {
     const { engine, timers, downloaded } = await setup(answer);
     const failure = engine
       .download(entry, () => {})
@@ -104,8 +106,23 @@ test('a download that is cut, endless, stalled or refused leaves nothing behind'
       timers.advance(60_000);
     }
     assert.equal(classifyUpdateError(await failure), kind, name);
-    assert.deepEqual(downloaded(), [], name);
+    assert.equal(downloaded().length, left, name);
   }
+});
+
+test.each([true, false])('a download whose connection was lost goes on, if the server can: %s', async (canGoOn) => {
+  const ranges: unknown[] = [];
+  const { engine } = await setup((response, range) => {
+    ranges.push(range);
+    if (ranges.length === 1) response.write(IMAGE.slice(0, 7), () => setTimeout(() => response.destroy(), 50));
+    else if (canGoOn) response.writeHead(206).end(IMAGE.slice(7));
+    else response.end(IMAGE);
+  });
+  const progress: number[] = [];
+  const download = () => engine.download(entry, (percent) => progress.push(percent));
+  await assert.rejects(download());
+  assert.equal(readFileSync(await download(), 'utf8'), IMAGE);
+  assert.deepEqual([ranges, progress.at(-1)], [[undefined, 'bytes=7-'], 100]);
 });
 
 test('a finished download is used by the next run, unless it was changed', async () => {
