@@ -810,6 +810,8 @@ export type FetchOptions = {
   method?: string;
   headers?: Readonly<Record<string, string>>;
   body?: string | Uint8Array;
+  /** Called again and again while the body goes out. */
+  onSending?: () => void;
   credentials?: 'include' | 'omit';
   /** The page that named the address. Other sites then get only the cookies that they allow to be sent across sites. */
   initiator?: string;

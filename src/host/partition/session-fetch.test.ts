@@ -102,6 +102,23 @@ test('keeps a login from the next site, and refuses redirects on request', async
   await assert.rejects(fetch(site, { headers, redirect: 'error' }), /ERR_UNSAFE_REDIRECT/);
 });
 
+test('tells how a body goes out, in step with the site that takes it', async () => {
+  const body = Buffer.alloc(32_000_000, 'x'); // more than the system itself takes
+  let told = 0;
+  let toldAtFirst = 0;
+  const { fetch, site } = await setup((request, response) => {
+    toldAtFirst = told;
+    let size = 0;
+    request.on('data', (part) => {
+      size += part.length;
+    });
+    request.on('end', () => response.end(`${request.headers['content-length']} ${size}`));
+  });
+  const response = await fetch(site, { method: 'PUT', body, onSending: () => void told++ });
+  expect(await response.text()).toBe('32000000 32000000');
+  expect(toldAtFirst).toBeLessThan(told / 2);
+});
+
 test('can be stopped before and during the answer, and names its failures', async () => {
   const { fetch, site } = await setup((request, response) => {
     if (request.url === '/slow') response.write('begin');

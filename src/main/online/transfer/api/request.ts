@@ -17,7 +17,7 @@ export type ApiRequest = {
   path: string;
   headers?: Readonly<Record<string, string>>;
   body?: string | Uint8Array;
-  /** Until the answer's headers, and then between two pieces of its body. */
+  /** Until the answer's headers, from the last of the body that went out. Then between two pieces of the answer. */
   timeoutMs: number;
   idleMs: number;
   maxBytes: number;
@@ -67,14 +67,15 @@ async function sendOnce({ baseUrl, fetch, timers }: ApiAccess, request: ApiReque
   const limit = createTimerSlot(timers);
   const expectMore = () => limit.set(request.idleMs, end);
   signal?.addEventListener('abort', end);
-  limit.set(request.timeoutMs, end);
+  const expectAnswer = () => limit.set(request.timeoutMs, end);
+  expectAnswer();
   try {
     signal?.throwIfAborted();
     const headers = { accept: 'application/json', ...request.headers, authorization: `Bearer ${token}` };
     const response = await fetch(baseUrl + path, {
       method,
       headers,
-      ...(body && { body }),
+      ...(body && { body, onSending: expectAnswer }),
       redirect: 'error',
       signal: ending.signal,
     });

@@ -1,5 +1,8 @@
+import { randomUUID } from 'node:crypto';
 import { expect, onTestFinished, test } from 'vitest';
+import type { FetchOptions, FetchResponse } from '../../../../host/api';
 import type { Misdeed } from '../../../../local-server/frame/mischief';
+import { createManualTimers } from '../../../../testing/fixtures/manual-timers';
 import { startTestServer } from '../../../../testing/fixtures/test-server';
 import { watchFetch } from '../../../../testing/fixtures/watch-fetch';
 import { createTransferApi } from './transfer-api';
@@ -50,4 +53,18 @@ test.each([[['first']], [['first', 'second']]])('asks again only with another to
   const { api, asked } = await setup({ status: 401 }, tokens);
   await expect(api.peers()).rejects.toMatchObject({ code: 'invalid_token' });
   expect(asked).toHaveLength(tokens.length);
+});
+
+test('a part that goes out slowly is waited for', async () => {
+  const timers = createManualTimers();
+  const fetch = async (_: string, { onSending, signal }: FetchOptions = {}) => {
+    for (let minute = 0; minute < 20; minute++) {
+      timers.advance(60_000);
+      onSending?.();
+    }
+    if (signal?.aborted) throw new Error('aborted');
+    return { status: 200, header: () => null, body: [] } as unknown as FetchResponse;
+  };
+  const api = createTransferApi({ baseUrl: '', accessToken: async () => 'first', fetch, timers });
+  await api.putChunk(randomUUID(), 0, Buffer.from('part'), '');
 });
