@@ -1,10 +1,15 @@
 // Reads an answer whose length somebody else decides.
 
 /** Null when it is longer than that; the rest is not read. Fails when it breaks off. */
-export async function readLimitedBytes(body: AsyncIterable<Uint8Array>, maxBytes: number): Promise<Buffer | null> {
+export async function readLimitedBytes(
+  body: AsyncIterable<Uint8Array>,
+  maxBytes: number,
+  onPart?: () => void,
+): Promise<Buffer | null> {
   const parts: Uint8Array[] = [];
   let size = 0;
   for await (const part of body) {
+    onPart?.();
     size += part.length;
     if (size > maxBytes) return null;
     parts.push(part);
@@ -12,5 +17,5 @@ export async function readLimitedBytes(body: AsyncIterable<Uint8Array>, maxBytes
   return Buffer.concat(parts);
 }
 
-export const readLimitedText = async (body: AsyncIterable<Uint8Array>, maxBytes: number) =>
-  (await readLimitedBytes(body, maxBytes))?.toString() ?? null;
+export const readLimitedText = async (...words: Parameters<typeof readLimitedBytes>) =>
+  (await readLimitedBytes(...words))?.toString() ?? null;

@@ -1,8 +1,9 @@
-// One request to a server of the vendor and its answer, bounded in time and in size.
+// One request to a server of the vendor and its answer, bounded in size and in the time in which nothing moves.
 import type { Session } from '../../../../host/api';
 import { attempt } from '../../../../shared/base/attempt';
 import { parseRetryAfter } from '../../../../shared/online/hub-contract';
 import { readLimitedText } from '../../../base/limits/limited-body';
+import { createTimerSlot } from '../../../base/timing/timer-slot';
 import type { Timers } from '../../../base/timing/timers';
 
 export type ApiAccess = { fetch: Session['fetch']; apiUrl: string; timers: Pick<Timers, 'after'>; now: () => number };
@@ -12,6 +13,7 @@ export type ApiRequest = {
   token?: string;
   headers?: Readonly<Record<string, string>>;
   body?: object;
+  /** How long nothing may be sent or received. */
   limitMs: number;
   maxBytes: number;
   signal?: AbortSignal;
@@ -30,7 +32,9 @@ export async function exchange({ fetch, apiUrl, timers, now }: ApiAccess, reques
   const { method, path, token, body, signal } = request;
   signal?.throwIfAborted();
   const own = new AbortController();
-  const endTimer = timers.after(request.limitMs, () => own.abort(new Error('batas waktu api')));
+  const limit = createTimerSlot(timers);
+  const expectMore = () => limit.set(request.limitMs, () => own.abort(new Error('batas waktu api')));
+  expectMore();
   try {
     const response = await fetch(new URL(path, apiUrl).href, {
       method,
@@ -40,14 +44,14 @@ export async function exchange({ fetch, apiUrl, timers, now }: ApiAccess, reques
         ...(body && { 'Content-Type': 'application/json' }),
         ...request.headers,
       },
-      body: body && JSON.stringify(body),
+      ...(body && { body: JSON.stringify(body), onSending: expectMore }),
       credentials: 'omit',
       redirect: 'error', // tokens are for this server only
       cache: 'no-store',
       signal: signal ? AbortSignal.any([signal, own.signal]) : own.signal,
     });
     const isTooLong = Number(response.header('content-length')) > request.maxBytes;
-    const text = isTooLong ? null : await readLimitedText(response.body, request.maxBytes);
+    const text = isTooLong ? null : await readLimitedText(response.body, request.maxBytes, expectMore);
     if (text === null) own.abort(); // it may never end
     return {
       status: response.status,
@@ -60,7 +64,7 @@ export async function exchange({ fetch, apiUrl, timers, now }: ApiAccess, reques
       ),
     };
   } finally {
-    endTimer();
+    limit.cancel();
   }
 }
 
