@@ -6,8 +6,9 @@ export type NewEntry = Omit<Entry, 'id' | 'postId'> & { postId: string };
 type Row = Omit<NewEntry, 'members'> & { id: number; members: string };
 export type Inboxes = ReturnType<typeof createInboxes>;
 
-const PAGE_ENTRIES = 200;
-const PAGE_BYTES = 2_000_000;
+// A page must arrive before its device gives the connection up, also over a poor network.
+const PAGE_ENTRIES = 50;
+const PAGE_BYTES = 50_000;
 
 export function createInboxes({ database }: Frame, wake: (deviceIds: readonly string[]) => void) {
   database.migrate('chat_inboxes', [
