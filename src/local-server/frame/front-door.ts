@@ -37,7 +37,7 @@ export type FrontDoorDeps = {
 
 export async function openFrontDoor(wantedPort: number, { socket, isShared = false, readKey, onError }: FrontDoorDeps) {
   // Node would otherwise wake twice a minute to look for stalled requests.
-  const server = createServer({ connectionsCheckingInterval: HOUR_MS });
+  const server = createServer({ connectionsCheckingInterval: HOUR_MS, requestTimeout: 0 });
   endSilentConnections(server);
   const entrance = createEntrance(server, readKey);
   try {
