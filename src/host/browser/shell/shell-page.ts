@@ -3,6 +3,13 @@ import { createEventSource, type ReportError } from '../../events';
 import type { ProtocolTarget } from '../protocol/protocol';
 import type { ShellPage } from '../target';
 
+/** An old computer that has just been switched on needs many seconds. */
+const LOAD_LIMIT_MS = 120_000;
+const LOADED_ADDRESS = `new Promise((done) => {
+  if (document.readyState === 'complete') done(document.baseURI);
+  else addEventListener('load', () => done(document.baseURI), { once: true });
+})`;
+
 export type ShellConnection = ShellPage & {
   readonly target: ProtocolTarget | null;
   /** Runs at once when the page is there, else in the order of the calls once it is. */
@@ -39,6 +46,17 @@ export function createShellConnection(report: ReportError): ShellConnection {
     return result.value;
   }
 
+  async function waitUntilLoaded() {
+    const startedAt = performance.now();
+    while (target && performance.now() - startedAt < LOAD_LIMIT_MS) {
+      const address = await evaluate(LOADED_ADDRESS).catch(() => null); // its first, empty document has just gone
+      if (String(address).startsWith('isolated-app:')) return;
+      if (String(address).startsWith('chrome-error:')) break;
+      await new Promise((resolve) => setTimeout(resolve, 5));
+    }
+    throw new Error('The application window did not load.');
+  }
+
   return {
     get target() {
       return target;
@@ -66,7 +84,7 @@ export function createShellConnection(report: ReportError): ShellConnection {
       });
       next.send('Runtime.enable');
       next.send('Runtime.addBinding', { name: 'tellHost' });
-      await waitUntilLoaded(evaluate);
+      await waitUntilLoaded();
       await evaluate(code);
       isThere = true;
       for (const job of waiting.splice(0)) job();
@@ -77,17 +95,4 @@ export function createShellConnection(report: ReportError): ShellConnection {
       for (const job of waiting.splice(0)) job();
     },
   };
-}
-
-async function waitUntilLoaded(evaluate: (code: string) => Promise<unknown>): Promise<void> {
-  const isLoaded = `new Promise((done) => {
-    if (document.readyState === 'complete') done(document.baseURI);
-    else addEventListener('load', () => done(document.baseURI), { once: true });
-  })`;
-  for (let tries = 0; tries < 200; tries++) {
-    const address = await evaluate(isLoaded).catch(() => null); // its first, empty document has just gone
-    if (typeof address === 'string' && address.startsWith('isolated-app:')) return;
-    await new Promise((resolve) => setTimeout(resolve, 5));
-  }
-  throw new Error('The application window did not load.');
 }
