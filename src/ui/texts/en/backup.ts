@@ -2,6 +2,7 @@ import type { backup as twin } from '../id/backup';
 
 export const backup: typeof twin = {
   never: 'Sign-in sessions, the app lock, and AI permissions are never included in backups.',
+  chat: 'HV Chat isn’t included either: its messages and keys stay on this computer.',
   export: {
     action: 'Create backup…',
     title: 'Create a backup',

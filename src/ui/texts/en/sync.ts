@@ -9,6 +9,8 @@ export const sync: typeof twin = {
   secure: 'Encrypted on this computer before it’s sent; our server can’t read it.',
   secureInfo:
     'What goes along: your service list, workspaces, and settings. It’s all encrypted on this computer, so our server can’t read it.',
+  ownServer:
+    'Your server runs on this computer, so no other computer can join. To take your setup to another one, create a backup.',
   createTitle: 'Start syncing',
   createBody: 'Create a new group and get a code for your other computers.',
   create: 'Create sync group',
@@ -37,6 +39,7 @@ export const sync: typeof twin = {
   exc2: 'The app lock PIN or password',
   exc3: 'AI pairing and permissions',
   exc4: 'Computer-specific settings, like launch at login and hardware acceleration',
+  exc5: 'HV Chat: its messages and keys stay on each computer',
   rollback: 'Older data from the server wasn’t applied; this computer’s setup was sent again.',
   rollbackInfo:
     'The server briefly served sync data older than what this computer had already seen. That old data wasn’t applied.',

@@ -37,6 +37,8 @@ export const transfer: typeof twin = {
     loading: 'Loading PCs…',
     empty: 'No other PCs yet',
     emptyBody: 'Sign in to Halvana on another PC with the same account and it will show up here.',
+    ownServer:
+      'Your server runs on this PC, so no other PC can show up here. On a new PC, sign in to your services again.',
     loadFailed: 'Couldn’t load the PC list',
     refresh: 'Reload PC list',
     online: 'Online',

@@ -1,6 +1,7 @@
 // Saving a backup file, and restoring one.
 export const backup = {
   never: 'Sesi login, kunci aplikasi, dan izin AI tidak pernah ikut dicadangkan.',
+  chat: 'HV Chat juga tidak ikut: pesan dan kuncinya tetap di komputer ini.',
   export: {
     action: 'Buat cadangan…',
     title: 'Buat cadangan',

@@ -8,6 +8,8 @@ export const sync = {
   secure: 'Terenkripsi di komputer ini sebelum dikirim; server kami tidak bisa membacanya.',
   secureInfo:
     'Yang ikut: daftar layanan, workspace, dan pengaturan Anda. Semuanya dienkripsi di komputer ini, jadi server kami tidak bisa membacanya.',
+  ownServer:
+    'Server Anda berjalan di komputer ini, jadi komputer lain tidak bisa bergabung. Untuk membawa pengaturan Anda ke komputer lain, buat cadangan.',
   createTitle: 'Mulai sinkron',
   createBody: 'Buat grup baru dan dapatkan kode untuk komputer Anda yang lain.',
   create: 'Buat grup sinkron',
@@ -36,6 +38,7 @@ export const sync = {
   exc2: 'PIN atau kata sandi kunci aplikasi',
   exc3: 'Pairing dan izin AI',
   exc4: 'Pengaturan khusus komputer, seperti mulai saat login dan akselerasi perangkat keras',
+  exc5: 'HV Chat: pesan dan kuncinya tetap di masing-masing komputer',
   rollback: 'Data lama dari server tidak diterapkan; konfigurasi komputer ini dikirim ulang.',
   rollbackInfo:
     'Server sempat memberikan data sinkron yang lebih lama daripada yang sudah dilihat komputer ini. Data lama itu tidak diterapkan.',

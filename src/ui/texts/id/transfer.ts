@@ -37,6 +37,8 @@ export const transfer = {
     loading: 'Memuat daftar PC…',
     empty: 'Belum ada PC lain',
     emptyBody: 'Masuk ke Halvana di PC lain dengan akun yang sama, lalu PC itu muncul di sini.',
+    ownServer:
+      'Server Anda berjalan di PC ini, jadi PC lain tidak bisa muncul di sini. Di PC baru, masuk lagi ke layanan Anda.',
     loadFailed: 'Daftar PC tidak bisa dimuat',
     refresh: 'Muat ulang daftar PC',
     online: 'Online',

@@ -4,6 +4,7 @@ import { deviceLabelProblem } from '../../../../shared/chat/chat-labels';
 import type { HvChatFailure } from '../../../../shared/chat/chat-result';
 import type { HvChatLink } from '../../../../shared/chat/hvchat-state';
 import { Button } from '../../../kit/controls/button';
+import { useAppStore } from '../../../state/store/app-store';
 import { type ChatTranslator, useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { useNow } from '../../../texts/clocks';
 import { DialogFailure, Hint } from '../pieces/form-rows';
@@ -41,6 +42,7 @@ function timeLeft(until: number, now: number): string {
 
 function OfferBox({ offer, now }: { offer: LinkOffer; now: number }) {
   const { t } = useHvChatTranslator();
+  const hasOwnServer = useAppStore(({ appInfo }) => appInfo.hasOwnServer);
   return (
     <div className="flex flex-col items-center gap-3 rounded-xl border border-line bg-surface p-5 text-center">
       <QrCode value={offer.qr} label={t('link.qrLabel')} />
@@ -54,6 +56,7 @@ function OfferBox({ offer, now }: { offer: LinkOffer; now: number }) {
       </div>
       <Hint>{t('link.expires', { time: timeLeft(offer.expires_at_ms, now) })}</Hint>
       <Hint>{t('link.where')}</Hint>
+      {hasOwnServer && <Hint>{t('link.sameServer')}</Hint>}
     </div>
   );
 }

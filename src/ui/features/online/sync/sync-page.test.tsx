@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { SYNC_OFF, type SyncErrorCode, type SyncStatus } from '../../../../shared/online/sync-status';
 import { hasButton, press, screenText, showScreen, typeText } from '../../../../testing/fixtures/shown-screen';
 import { newestToast, useToastStore } from '../../../logic/toasts/toast-queue';
+import { useAppStore } from '../../../state/store/app-store';
 import { checkNewPassword } from './backup/password-problems';
 import { RestoreBackupWizard } from './backup/restore-backup-wizard';
 import { formatSyncCodeInput, parseSyncCodeInput } from './group/sync-code-input';
@@ -35,6 +36,14 @@ async function showPage(status: SyncStatus) {
   }
   return { ...core, answer };
 }
+
+test('whose server runs on this computer reads that no other one can join', async () => {
+  await showPage(SYNC_OFF);
+  for (const hasOwnServer of [true, false]) {
+    await act(async () => useAppStore.setState(({ appInfo }) => ({ appInfo: { ...appInfo, hasOwnServer } })));
+    expect(screenText().includes('Your server runs on this computer')).toBe(hasOwnServer);
+  }
+});
 
 test.each([
   ['hvs1abcd', 'HVS1-ABCD', null],

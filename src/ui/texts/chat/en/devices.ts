@@ -156,6 +156,7 @@ export const link = {
     'Linking has not finished and is not making progress. Start again to create a new code; if this PC turns out to be registered already, HV Chat opens by itself.',
   restart: 'Start again',
   where: 'Old history does not move to the new device.',
+  sameServer: 'Only devices on the same server as this one can approve it. Yours runs on this computer.',
   newCode: 'Create a new code',
   cancel: 'Cancel linking',
 };

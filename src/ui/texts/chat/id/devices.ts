@@ -158,6 +158,7 @@ export const link = {
     'Penautan belum selesai dan tidak ada kemajuan. Mulai lagi untuk membuat kode baru; bila PC ini ternyata sudah terdaftar, HV Chat terbuka sendiri.',
   restart: 'Mulai lagi',
   where: 'Riwayat lama tidak pindah ke perangkat baru.',
+  sameServer: 'Hanya perangkat di server yang sama yang bisa menyetujuinya. Server Anda berjalan di komputer ini.',
   newCode: 'Buat kode baru',
   cancel: 'Batalkan penautan',
 };

@@ -100,7 +100,9 @@ export function BackupExportDialog({ onClose }: { onClose: () => void }) {
           onChange={setIncludesSecrets}
         />
       </SettingsSection>
-      <p className="text-caption text-muted">{t('backup.never')}</p>
+      <p className="text-caption text-muted">
+        {t('backup.never')} {t('backup.chat')}
+      </p>
       <Failure title={t('backup.export.failed')} error={error} />
     </BackupDialog>
   );

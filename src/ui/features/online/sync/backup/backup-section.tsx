@@ -35,7 +35,9 @@ export function BackupSection() {
           </SettingAnchor>
         ))}
       </div>
-      <p className="mt-3 text-caption text-muted">{t('backup.never')}</p>
+      <p className="mt-3 text-caption text-muted">
+        {t('backup.never')} {t('backup.chat')}
+      </p>
       {open === 'export' && <BackupExportDialog onClose={close} />}
       {open === 'restore' && <RestoreBackupWizard onClose={close} />}
     </>

@@ -4,6 +4,7 @@ import type { TransferPeer } from '../../../../../shared/online/transfer-status'
 import { Callout } from '../../../../kit/controls/callout';
 import { RadioCards } from '../../../../kit/controls/radio-cards';
 import { Spinner } from '../../../../kit/controls/spinner';
+import { useAppStore } from '../../../../state/store/app-store';
 import { useTranslator } from '../../../../texts/ui-translator';
 import { PeerPinBadge, PeerStatusLine, PeersFailure } from '../pieces/peer-pieces';
 import { useTransferStore } from '../transfer-store';
@@ -28,9 +29,11 @@ export function DestinationPicker({
 }) {
   const { t } = useTranslator();
   const { state, data: peers, error } = useTransferStore((store) => store.peers);
+  const hasOwnServer = useAppStore(({ appInfo }) => appInfo.hasOwnServer);
   if (peers.length === 0) {
     if (state === 'error') return <PeersFailure error={error} />;
-    if (state === 'ready') return <Callout tone="neutral">{t('transfer.send.noPeers')}</Callout>;
+    if (state === 'ready')
+      return <Callout tone="neutral">{t(hasOwnServer ? 'transfer.peers.ownServer' : 'transfer.send.noPeers')}</Callout>;
     return (
       <p role="status" className="flex items-center gap-2 text-body-sm text-muted">
         <Spinner className="size-4" />

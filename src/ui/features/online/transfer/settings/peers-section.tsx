@@ -10,6 +10,7 @@ import { EmptyState } from '../../../../kit/settings-widgets/empty-state';
 import { LoadingRows } from '../../../../kit/settings-widgets/loading-rows';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
 import { toast } from '../../../../logic/toasts/toast-queue';
+import { useAppStore } from '../../../../state/store/app-store';
 import { useTranslator } from '../../../../texts/ui-translator';
 import { FingerprintText } from '../pieces/fingerprint-text';
 import { PeerPinBadge, PeerStatusLine, PeersFailure, ReloadPeersButton } from '../pieces/peer-pieces';
@@ -118,8 +119,11 @@ function NoPeers() {
   const { state, error } = useTransferStore(({ peers }) => peers);
   // The notice above the page has said why there is no list.
   const isSignedOut = useTransferStore(({ status }) => status?.reason === 'signed_out');
-  if (state === 'ready' || isSignedOut)
-    return <EmptyState icon={<Laptop />} title={t('transfer.peers.empty')} body={t('transfer.peers.emptyBody')} />;
+  const hasOwnServer = useAppStore(({ appInfo }) => appInfo.hasOwnServer);
+  if (state === 'ready' || isSignedOut) {
+    const body = t(hasOwnServer ? 'transfer.peers.ownServer' : 'transfer.peers.emptyBody');
+    return <EmptyState icon={<Laptop />} title={t('transfer.peers.empty')} body={body} />;
+  }
   if (state === 'error') {
     return (
       <div className="p-3">
