@@ -47,7 +47,7 @@ import { Bus, findSessionBus, findSystemBus } from './desktop/bus';
 import { createDialogs } from './desktop/dialogs';
 import { createDisplays } from './desktop/displays';
 import { createDockIcon } from './desktop/dock-icon';
-import { createErrorBox } from './desktop/error-box';
+import { createEarlyBoxes } from './desktop/early-boxes';
 import { createFileDialogs } from './desktop/file-dialogs';
 import { createGlobalShortcuts } from './desktop/global-shortcuts';
 import { createImages } from './desktop/images';
@@ -356,7 +356,7 @@ export function createHost(options: HostOptions): Host {
     expectDialog: () => browserDialogs.leaveNext(),
   });
   const dialogs = createDialogs({
-    errorBox: createErrorBox({ environment, hasProgram, writeError: (text) => void process.stderr.write(text) }),
+    earlyBoxes: createEarlyBoxes({ environment, hasProgram, writeError: (text) => void process.stderr.write(text) }),
     messageBox: createMessageBoxes({
       shell,
       theme: theme.theme,

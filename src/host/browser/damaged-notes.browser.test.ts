@@ -1,6 +1,6 @@
 // Whatever has happened to the host's notes or to the browser's record of the shell app, the next start works.
 import assert from 'node:assert/strict';
-import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, test } from 'vitest';
 import { type RealDesk, startRealDesk } from '../../testing/host-contract/real-desk';
@@ -13,7 +13,7 @@ const inFolder = (path: string) => join(folder, path);
 async function visit(code: string) {
   const { host, end } = await desk.start(folder);
   try {
-    assert.equal(await host.app.requestInstanceLock(), 'taken');
+    assert.equal(await host.app.requestInstanceLock(() => false), 'taken');
     const { page } = host.createView({ partition: 'persist:svc-a' });
     await page.load(desk.sites.first);
     return await page.mainFrame?.run(code);
@@ -43,6 +43,8 @@ const damages: Record<string, () => void> = {
     const note = inFolder('browser/shell-app');
     writeFileSync(note, readFileSync(note, 'utf8').replace(/[a-z0-9]{56}/, 'a'.repeat(56)));
   },
+  'the lock of a browser that ran on another computer': () =>
+    symlinkSync('old-laptop-1', inFolder('browser/SingletonLock')),
   'a browser that has lost its record': () => rmSync(inFolder('browser/Default/Sync Data'), { recursive: true }),
 };
 for (const [name, damage] of Object.entries(damages)) {

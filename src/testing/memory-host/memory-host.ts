@@ -434,6 +434,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
     mediaDevices: async () => [],
     dialogs: {
       errorBox: (title, body) => void messageBoxes.push({ type: 'warning', title, message: body, buttons: [] }),
+      confirmBox: () => false,
       async messageBox(box) {
         messageBoxes.push(box);
         const button = options.answerMessageBox ? options.answerMessageBox(box) : (box.cancelButton ?? 0);

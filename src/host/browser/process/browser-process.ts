@@ -1,7 +1,7 @@
 // The running browser: started with a pipe for its commands, and ended with us on every way out.
 
 import { type ChildProcess, spawn } from 'node:child_process';
-import { readFileSync, readlinkSync } from 'node:fs';
+import { readFileSync, readlinkSync, rmSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -67,22 +67,29 @@ export function startBrowser({ file, switches, environment }: BrowserStart, repo
  * A browser whose core was killed ends by itself, but it may still be at it when the next one starts, which would then
  * hand its work over to the old one and leave. Waits for it, and ends it when it hangs: what it has not written yet is
  * lost then.
+ *
+ * Call it as the only one who has the profile: the browser refuses one whose lock names another computer, even if that
+ * is just this one's former name.
  */
 export async function waitForOldBrowser(profileFolder: string, limitMs = 15_000): Promise<void> {
   const lock = join(profileFolder, 'SingletonLock');
   const startedAt = performance.now();
   for (;;) {
-    const processId = readLockOwner(lock);
-    if (processId === null || !isBrowserOf(processId, profileFolder)) return;
-    if (performance.now() - startedAt > limitMs) process.kill(processId, 'SIGKILL');
+    const owner = readLockOwner(lock);
+    if (!owner) return;
+    if (!isBrowserOf(owner.processId, profileFolder)) {
+      if (owner.computer !== hostname()) rmSync(lock, { force: true });
+      return;
+    }
+    if (performance.now() - startedAt > limitMs) process.kill(owner.processId, 'SIGKILL');
     await new Promise((resolve) => setTimeout(resolve, 25));
   }
 }
 
-function readLockOwner(lock: string): number | null {
+function readLockOwner(lock: string) {
   try {
-    const [, host, processId] = readlinkSync(lock).match(/^(.*)-(\d+)$/) ?? [];
-    return host === hostname() ? Number(processId) : null;
+    const [, computer, processId] = readlinkSync(lock).match(/^(.*)-(\d+)$/) ?? [];
+    return { computer, processId: Number(processId) };
   } catch {
     return null; // no lock, or a system that keeps it elsewhere
   }

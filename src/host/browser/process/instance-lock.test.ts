@@ -10,6 +10,7 @@ import type { SecondInstance } from '../../api';
 import { createInstanceLock } from './instance-lock';
 
 const report = (error: unknown) => assert.fail(String(error));
+const no = () => false;
 
 test('one start holds the folder; a later one goes once it may, or takes over', async () => {
   const userDataFolder = mkdtempSync(join(tmpdir(), 'lock-'));
@@ -22,17 +23,36 @@ test('one start holds the folder; a later one goes once it may, or takes over', 
   writeFileSync(join(userDataFolder, 'instance.json'), JSON.stringify(left));
 
   const [first, second] = [create(), create()];
-  assert.equal(await first.take(), 'taken');
-  const refused = second.take();
+  assert.equal(await first.take(no), 'taken');
+  const refused = second.take(no);
   await until(() => knocks.length === 1, 'the knock');
   knocks[0]!.dismiss();
   assert.equal(await refused, 'refused');
 
-  const waiting = second.take();
+  const waiting = second.take(no);
   await until(() => knocks.length === 2, 'the next knock');
   first.release();
   assert.equal(await waiting, 'taken');
   second.release();
+});
+
+test('a folder that was not closed on another computer is taken only when the person says so', async () => {
+  const userDataFolder = mkdtempSync(join(tmpdir(), 'lock-'));
+  onTestFinished(() => rmSync(userDataFolder, { recursive: true }));
+  const note = join(userDataFolder, 'instance.json');
+  const left = JSON.stringify({ processId: 1, startedAt: 'there', socket: 'there', computer: 'old-laptop' });
+  writeFileSync(note, left);
+  const lock = createInstanceLock({ userDataFolder, onSecondInstance() {}, takePicture: null, report });
+  const asked: string[] = [];
+  const answer = (isClosed: boolean) => (computer: string) => {
+    asked.push(computer);
+    return isClosed;
+  };
+  assert.equal(await lock.take(answer(false)), 'refused');
+  assert.equal(readFileSync(note, 'utf8'), left);
+  assert.equal(await lock.take(answer(true)), 'taken');
+  assert.deepEqual(asked, ['old-laptop', 'old-laptop']);
+  lock.release();
 });
 
 test('of many starts at once exactly one gets the folder', async () => {
@@ -44,7 +64,7 @@ test('of many starts at once exactly one gets the folder', async () => {
   const locks = Array.from({ length: 8 }, () =>
     createInstanceLock({ userDataFolder, onSecondInstance, takePicture: null, report }),
   );
-  const outcomes = await Promise.all(locks.map((lock) => lock.take()));
+  const outcomes = await Promise.all(locks.map((lock) => lock.take(no)));
   assert.equal(outcomes.filter((outcome) => outcome !== 'refused').length, 1);
   for (const lock of locks) lock.release();
 });
@@ -62,7 +82,7 @@ test.skipIf(process.platform !== 'linux')(
     const left = { processId, startedAt: facts()[21], socket: join(userDataFolder, 'instance.socket') };
     writeFileSync(join(userDataFolder, 'instance.json'), JSON.stringify(left));
     const lock = createInstanceLock({ userDataFolder, onSecondInstance() {}, takePicture: null, report });
-    assert.equal(await lock.take(), 'taken');
+    assert.equal(await lock.take(no), 'taken');
     lock.release();
   },
 );

@@ -11,6 +11,16 @@ export const appTexts = {
     id: 'Disk penuh, jadi Halvana tidak bisa menyimpan apa pun di {folder}. Kosongkan sebagian ruang, lalu buka lagi.',
     en: 'The disk is full, so Halvana cannot save anything in {folder}. Free up some space, then open it again.',
   },
+  'elsewhere.title': {
+    id: 'Halvana masih terbuka di komputer lain?',
+    en: 'Is Halvana still open on another computer?',
+  },
+  'elsewhere.body': {
+    id: 'Data Anda terakhir dipakai di komputer “{computer}”, dan Halvana tidak ditutup di sana. Bila masih terbuka, keluar dulu di sana: terbuka di dua komputer sekaligus, data ini bisa rusak.',
+    en: 'Your data was last used on the computer “{computer}”, and Halvana was not closed there. If it is still open, quit it there first: open on two computers at once, this data can be damaged.',
+  },
+  'elsewhere.open': { id: 'Sudah ditutup, buka di sini', en: 'It is closed, open it here' },
+  'elsewhere.cancel': { id: 'Batal', en: 'Cancel' },
   'crashes.title': { id: 'Halvana berhenti', en: 'Halvana has stopped' },
   'crashes.body': {
     id: 'Peramban yang menampilkan Halvana berhenti lagi tak lama setelah dibuka. Coba buka ulang nanti. Bila terus terjadi, kirimkan berkas log di {logs} ke tim dukungan.',

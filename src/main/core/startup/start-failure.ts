@@ -1,4 +1,5 @@
-// Tells the person why the application cannot start, also when they double-clicked it and see no terminal.
+// Tells the person why the application cannot start, or asks whether it may, also when they double-clicked it and see no
+// terminal.
 import type { Host } from '../../../host/api';
 import { attempt } from '../../../shared/base/attempt';
 import { resolveLang } from '../../../shared/base/language';
@@ -24,4 +25,11 @@ export function tellStartFailure({ app, dialogs }: Pick<Host, 'app' | 'dialogs'>
   const isHelpful = error instanceof Error && error.name === 'BrowserMissingError';
   const reason = isDiskFull(folder, error) ? t(lang, 'fatal.diskFull', { folder }) : t(lang, 'fatal.body', { logs });
   dialogs.errorBox(t(lang, 'fatal.title'), isHelpful ? error.message : reason);
+}
+
+/** Two computers at once would write over each other's files. */
+export function askWhetherClosed({ app, dialogs }: Pick<Host, 'app' | 'dialogs'>, computer: string): boolean {
+  const lang = resolveLang('system', app.locale);
+  const buttons = { yes: t(lang, 'elsewhere.open'), no: t(lang, 'elsewhere.cancel') };
+  return dialogs.confirmBox(t(lang, 'elsewhere.title'), t(lang, 'elsewhere.body', { computer }), buttons);
 }

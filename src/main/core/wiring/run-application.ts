@@ -30,7 +30,7 @@ import { prepareBrowser } from '../startup/prepare-browser';
 import { isImageReplaced } from '../startup/replaced-image';
 import { createSecondInstanceRouter } from '../startup/second-instance-router';
 import type { OwnServer } from '../startup/servers';
-import { tellStartFailure } from '../startup/start-failure';
+import { askWhetherClosed, tellStartFailure } from '../startup/start-failure';
 import { trustTestAuthority } from '../startup/test-authority';
 import { createCoreTestHook } from './core-test-hook';
 
@@ -61,7 +61,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
   }
   let lock: InstanceLock;
   try {
-    lock = await app.requestInstanceLock();
+    lock = await app.requestInstanceLock((computer) => askWhetherClosed(host, computer));
   } catch (error) {
     console.error(error); // there is no log yet
     return failToStart(error);
