@@ -17,7 +17,7 @@ beforeEach(async () => {
   core = installManualBridge();
   root = createRoot(document.body.appendChild(document.createElement('div')));
   openFind();
-  await act(async () => root.render(<FindBar service={service('whatsapp', 1)} />));
+  await act(async () => root.render(<FindBar service={service('whatsapp', 1)} isPageThere />));
   core.request('find:stop'); // it begins with a clean page
 });
 afterEach(() => act(async () => root.unmount()));
@@ -60,7 +60,7 @@ test('Escape leaves the match selected; any other end clears the page', async ()
   await act(async () => root.render(null));
   assert.deepEqual(core.waiting(), []);
 
-  await act(async () => root.render(<FindBar service={service('whatsapp', 2)} />));
+  await act(async () => root.render(<FindBar service={service('whatsapp', 2)} isPageThere />));
   core.request('find:stop');
   await act(async () => root.render(null));
   assert.deepEqual(core.request('find:stop').args, ['clearSelection']);
