@@ -73,5 +73,6 @@ export function wireLock(deps: FeatureDeps): Feature<LockService, 'lock'> {
       ends.endAll();
       lock.stop();
     },
+    clearLocalData: lock.clearLocalData,
   };
 }

@@ -234,6 +234,7 @@ test('a wipe goes through every store and then tells what is left', async () => 
   };
   const features = {
     owner: { clearLocalData: step('owner') },
+    lock: { clearLocalData: step('lock') },
     diagnostics: { clearLocalData: fail },
     sync: { stopSharing: step('sync') },
     chat: { clearLocalData: step('chat') },
@@ -257,5 +258,6 @@ test('a wipe goes through every store and then tells what is left', async () => 
   features.diagnostics.clearLocalData = step('diagnostics');
   features.owner.clearLocalData = async () => void wiped.push(`unfinished: ${isWipeUnfinished(userData)}`);
   await wipe();
-  assert.equal(wiped.at(-1), 'unfinished: false'); // the owner gate finds a free computer
+  // The lock hides what is left until the end, and the owner gate finds a free computer.
+  assert.deepEqual(wiped.slice(-2), ['lock', 'unfinished: false']);
 });

@@ -28,7 +28,7 @@ export type WipeDeps = {
 /** Lists that go on empty. Traces of their damage would keep the storage of lost services from being swept. */
 const LISTS = ['services', 'workspaces', 'network'];
 
-/** Features that are not named come after these; the owner gate is last, as it looks at what is left. */
+/** Features that are not named come after these, then the lock; the owner gate is last, as it looks at what is left. */
 const AFTER_SERVICES = [
   'network',
   'activity',
@@ -79,8 +79,9 @@ export async function wipeLocalData({ userData, core, features, lang, log }: Wip
   await save('workspaces', workspaces);
   for (const list of LISTS) await wipe(list, () => eraseTracesOfDamage(join(userData, `${list}.json`)));
   await wipe('downloads', downloads.erase); // the list; the files are the person's own
-  const others = Object.keys(features).filter((name) => name !== 'chat' && name !== 'owner');
+  const others = Object.keys(features).filter((name) => !['chat', 'lock', 'owner'].includes(name));
   for (const name of new Set([...AFTER_SERVICES, ...others])) await clear(name);
+  if (left.length === 0) await clear('lock'); // until then it still has something to hide
   if (left.length === 0) await wipe('others', () => rmSync(markOf(userData), { force: true }));
   await clear('owner');
   if (left.length > 0) throw new CoreError('storage_failed', incompleteWipeText(lang(), left));

@@ -17,6 +17,7 @@ const PARTS = {
   diagnostics: { id: 'laporan teknis', en: 'technical reports' },
   sendGuard: { id: 'catatan pengiriman otomatis', en: 'the records of automated sending' },
   team: { id: 'akses tim', en: 'team access' },
+  lock: { id: 'kunci aplikasi', en: 'the app lock' },
   others: { id: 'lainnya', en: 'others' },
 };
 const wipeText = createLookup({

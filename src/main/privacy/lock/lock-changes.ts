@@ -29,7 +29,10 @@ export type LockChangesDeps = {
   lang: () => Lang;
   log: Logger;
 };
-export type LockChanges = Pick<LockService, 'configure' | 'disable' | 'setServiceLocked' | 'setBiometric'>;
+export type LockChanges = Pick<LockService, 'configure' | 'disable' | 'setServiceLocked' | 'setBiometric'> & {
+  /** Without asking for it. */
+  dropSecret(): Promise<void>;
+};
 
 export function createLockChanges(deps: LockChangesDeps): LockChanges {
   const { isLocked, file, settings, throttle, missingSecret, serviceLocks, biometrics, notify, lang, log } = deps;
@@ -75,11 +78,8 @@ export function createLockChanges(deps: LockChangesDeps): LockChanges {
     return OK;
   }
 
-  async function disable(currentSecret: string): Promise<LockChangeResult> {
-    needUnlocked();
+  function dropSecret() {
     if (file.hasSecret()) {
-      const allowed = await checkBeforeChange(currentSecret);
-      if (!allowed.ok) return allowed;
       const noSecret = { method: null, salt: null, hash: null, pinLength: null };
       if (!file.commit({ ...noSecret, ...NO_FAILURES, lockedAt: null, privacyHoldAt: null })) throw storageError();
       biometrics.forgetFailures();
@@ -91,6 +91,15 @@ export function createLockChanges(deps: LockChangesDeps): LockChanges {
     }
     missingSecret.settle();
     notify();
+  }
+
+  async function disable(currentSecret: string): Promise<LockChangeResult> {
+    needUnlocked();
+    if (file.hasSecret()) {
+      const allowed = await checkBeforeChange(currentSecret);
+      if (!allowed.ok) return allowed;
+    }
+    dropSecret();
     return OK;
   }
 
@@ -128,6 +137,7 @@ export function createLockChanges(deps: LockChangesDeps): LockChanges {
   return Object.freeze({
     configure: (next) => inTurn(() => configure(next)),
     disable: (secret) => inTurn(() => disable(secret)),
+    dropSecret: () => inTurn(async () => dropSecret()),
     setServiceLocked: (id, isWanted, secret) => inTurn(() => setServiceLocked(id, isWanted, secret)),
     setBiometric: (isEnabled, secret) => inTurn(() => setBiometric(isEnabled, secret)),
   } satisfies LockChanges);

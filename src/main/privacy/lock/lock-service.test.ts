@@ -70,6 +70,15 @@ test.each([
   ['password', 'aaaaaaaa', 'password_weak'],
 ] as const)('the %s %s: %s', (method, secret, problem) => expect(checkSecretStrength(method, secret)).toBe(problem));
 
+test('whoever takes over the computer is not asked for the secret of the one before', async () => {
+  const { lock, start, settings } = setup({ options: { services: ['a'], lockOnStart: true } });
+  lock.lockNow('idle');
+  await lock.clearLocalData();
+  expect([lock.isLocked(), lock.isServiceLocked('a'), settings.get().lock.enabled]).toEqual([false, false, false]);
+  lock.stop();
+  expect(start().status()).toMatchObject({ configured: false, locked: false });
+});
+
 test('a secret is set, changed and removed, and only who knows it may do that', async () => {
   const { lock, start, path, settings } = setup({ file: {}, options: { enabled: false } });
   expect(await lock.configure({ method: 'pin', secret: '123456' })).toMatchObject({ reason: 'weak' });

@@ -39,6 +39,8 @@ export type RunningLock = LockService & {
   /** The desktop's screen was locked, or the computer goes to sleep. */
   onSystemLock(): void;
   onSystemResume(): void;
+  /** Whoever uses this computer next cannot know the secret. */
+  clearLocalData(): Promise<void>;
 };
 
 /** Reads its file at once: whether the application is locked must be known before anything is shown. */
@@ -171,7 +173,7 @@ export function createLockService(deps: LockServiceDeps): RunningLock {
     return open(target, 'biometric');
   }
 
-  const changes = createLockChanges({
+  const { dropSecret, ...changes } = createLockChanges({
     isLocked: () => isLocked,
     file,
     settings,
@@ -220,6 +222,12 @@ export function createLockService(deps: LockServiceDeps): RunningLock {
     ...changes,
     ...createAiHold(log),
     ...createPrivacyHold({ file, now, log }),
+
+    async clearLocalData() {
+      await dropSecret();
+      isLocked = false; // it may have locked by itself meanwhile
+      notify();
+    },
 
     flush,
     start() {
