@@ -43,7 +43,7 @@ const siteOf = ({ protocol, hostname }: URL) =>
 export function createSessionFetch({ lane, cookies, sendsCookies, userAgent, languages }: SessionFetchDeps) {
   return async (address: string, options: FetchOptions = {}): Promise<FetchResponse> => {
     const hasCookies = options.credentials ? options.credentials === 'include' : sendsCookies;
-    const { signal, onAuth } = options;
+    const { onAuth } = options;
     const ownLogins: ProxyLogins = {
       current: () => null,
       ask: async (_server, isFirstAttempt) => (isFirstAttempt && onAuth ? onAuth(true) : null),
