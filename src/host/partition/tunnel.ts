@@ -17,8 +17,11 @@ export type ProxyLogins = {
 const HANDSHAKE_MS = 30_000;
 /** Until a SOCKS proxy lets somebody in, it waits for nobody else. */
 const WELCOME_MS = 15_000;
-/** Else a network between forgets a quiet connection, and nobody learns of it. */
-const KEPT_ALIVE = { keepAlive: true, keepAliveInitialDelay: 30_000 };
+/**
+ * A connection that was quiet for so long is asked whether it still lives: else a network between forgets it, and nobody
+ * learns of it. Node gives it up ten seconds later, so a download outlives a network that is gone for as long.
+ */
+export const QUIET_MS = 180_000;
 
 export async function openTunnel(
   way: Way,
@@ -66,7 +69,8 @@ export const toProxyError = (error: unknown) => {
 
 function connectTo(host: string, port: number, lookup?: LookupFunction, timeout?: number): Promise<Socket> {
   return new Promise((resolve, reject) => {
-    const socket = connect({ host, port, lookup, timeout, allowHalfOpen: true, noDelay: true, ...KEPT_ALIVE });
+    const kept = { keepAlive: true, keepAliveInitialDelay: QUIET_MS };
+    const socket = connect({ host, port, lookup, timeout, allowHalfOpen: true, noDelay: true, ...kept });
     socket.once('timeout', () => socket.destroy(new Error('no answer')));
     socket.once('error', (error) => reject(toRouteError(error)));
     socket.once('connect', () => resolve(socket));

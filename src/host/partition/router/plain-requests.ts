@@ -13,7 +13,7 @@ import { expectedServer, trustedAuthorities } from '../authorities';
 import type { Lane } from '../lane';
 import { describeWay, type ProxyServer, targetOf, type WayTarget } from '../proxy/proxy-rules';
 import { RouteError } from '../route-error';
-import { asksForBasicLogin, basicLogin, toProxyError, withProxyLogin } from '../tunnel';
+import { asksForBasicLogin, basicLogin, QUIET_MS, toProxyError, withProxyLogin } from '../tunnel';
 import { answerHeaders, endToEndHeaders, isFromElsewhere, MAX_HEADER_BYTES } from './plain-headers';
 
 type Exchange = { lane: Lane; request: IncomingMessage; response: ServerResponse };
@@ -21,6 +21,8 @@ type Onward = { purpose: string; isCurrent: () => boolean; agent: HttpAgent };
 
 // Sites are as sloppy as browsers let them be. No other reader stands behind this one: each answer is framed anew.
 const LENIENT = { maxHeaderSize: MAX_HEADER_BYTES, insecureHTTPParser: true };
+/** Node would ask every second. */
+const KEPT = { keepAlive: true, keepAliveMsecs: QUIET_MS };
 
 /**
  * Each connection of the browser has one of its own behind it. So the browser's own pool decides how many there are and
@@ -66,7 +68,7 @@ async function sendOn(exchange: Exchange, target: WayTarget): Promise<IncomingMe
     }
   }
   const agent = keptAgent(exchange, `${describeWay(way)} ${target.host} ${target.port} ${isForeign}`, () =>
-    Object.assign(new HttpAgent({ keepAlive: true }), {
+    Object.assign(new HttpAgent(KEPT), {
       createConnection(_options: unknown, done: (error: Error | null, socket?: Socket) => void) {
         // Half open, an idle connection would outlive its end.
         lane
@@ -101,7 +103,7 @@ async function sendThrough(exchange: Exchange, server: ProxyServer, login: Login
     ...LENIENT,
     ...expectedServer(server.host),
     ...(isSecure && { secureContext: trustedAuthorities() }),
-    agent: keptAgent(exchange, server.scheme, () => new (isSecure ? HttpsAgent : HttpAgent)({ keepAlive: true })),
+    agent: keptAgent(exchange, server.scheme, () => new (isSecure ? HttpsAgent : HttpAgent)(KEPT)),
     port: server.port,
     lookup: lane.lookup,
     method: request.method,
