@@ -34,6 +34,7 @@ describe.skipIf(!hasProgram('Xvfb') || !hasProgram('xdotool'))('on X11', () => {
     const keys = 'CommandOrControl+Shift+Space';
     expect(await first.globalShortcuts.register(keys, () => heard.push('first'))).toBe(true);
     expect(await second.globalShortcuts.register(keys, () => heard.push('second'))).toBe(false);
+    expect(await first.globalShortcuts.register('Shift+Ctrl+Space', () => heard.push('the same'))).toBe(false);
     await expect(first.globalShortcuts.register('Ctrl+Nonsense', () => {})).rejects.toThrow();
 
     await press('ctrl+shift+space');

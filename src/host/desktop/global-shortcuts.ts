@@ -16,23 +16,28 @@ export type GlobalShortcutsDeps = {
   onError: (error: unknown) => void;
 };
 
+/** The same for all ways to write it: one key given twice would do two things, and go for both with the first. */
+const nameOf = ({ modifiers, key }: Accelerator) => [...[...modifiers].sort(), key].join('+');
+
 export function createGlobalShortcuts({ sources, onError }: GlobalShortcutsDeps) {
   const releases = new Map<string, () => void>();
 
   const globalShortcuts: GlobalShortcuts = Object.freeze({
     async register(text: string, run: () => void) {
       const accelerator = parseAccelerator(text);
-      if (releases.has(text)) return false;
-      releases.set(text, () => {}); // nobody else can have it while the desktop thinks
+      const name = nameOf(accelerator);
+      if (releases.has(name)) return false;
+      releases.set(name, () => {}); // nobody else can have it while the desktop thinks
       const callSafely = () => attempt(run, onError);
       const release = await sources.find(({ isOpen }) => isOpen)?.grab(accelerator, callSafely);
-      if (release) releases.set(text, release);
-      else releases.delete(text);
+      if (release) releases.set(name, release);
+      else releases.delete(name);
       return Boolean(release);
     },
     unregister(text: string) {
-      releases.get(text)?.();
-      releases.delete(text);
+      const name = nameOf(parseAccelerator(text));
+      releases.get(name)?.();
+      releases.delete(name);
     },
   });
 
