@@ -190,17 +190,17 @@ const introduced = new WeakSet<HTMLElement>();
 /**
  * The browser tells an input method of a field only when something about the field is new. Of one that gets the focus
  * with its page it does not, and what is composed there would be lost, or go to the page before. This hint is for
- * screen keyboards.
+ * screen keyboards, and the only one of them that counts as new in a popup.
  */
 function introduceField(field: HTMLElement) {
   if (introduced.has(field)) return;
   introduced.add(field);
-  const hint = field.getAttribute('enterkeyhint');
-  field.setAttribute('enterkeyhint', hint === 'next' ? 'done' : 'next');
+  const hint = field.getAttribute('inputmode');
+  field.setAttribute('inputmode', hint === 'text' ? '' : 'text');
   const restore = () => {
     introduced.delete(field);
-    if (hint === null) field.removeAttribute('enterkeyhint');
-    else field.setAttribute('enterkeyhint', hint);
+    if (hint === null) field.removeAttribute('inputmode');
+    else field.setAttribute('inputmode', hint);
   };
   requestAnimationFrame(() => requestAnimationFrame(restore)); // the browser looks before each frame
 }
