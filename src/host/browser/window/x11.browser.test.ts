@@ -1,0 +1,45 @@
+// What we ask of the desktop's windows, on a real one with other programs.
+import { once } from 'node:events';
+import { setTimeout as pause } from 'node:timers/promises';
+import { expect, onTestFinished, test } from 'vitest';
+import { startPrivateDesktop, until } from '../../../testing/desk/private-desktop';
+import { X11 } from './x11';
+
+test('a file chooser waits until its own question has gone, and then gives the keyboard back', async () => {
+  const desktop = await startPrivateDesktop();
+  onTestFinished(desktop.stop);
+  await desktop.startScreen();
+  desktop.start('openbox', []);
+  const x11 = new X11({ environment: desktop.environment });
+  onTestFinished(() => x11.close());
+
+  const hasKeyboard = async (window: number) => {
+    let isActive = false;
+    await x11.watchActive(window, (now) => {
+      isActive = now;
+    });
+    return isActive;
+  };
+  async function open(...words: string[]) {
+    const program = desktop.start('zenity', ['--question', ...words]);
+    const window = await until(async () => (await x11.findWindows(program.pid!))[0], 'a window');
+    await until(() => hasKeyboard(window), 'its keyboard');
+    return { window, program };
+  }
+  const { window } = await open();
+  const chooser = await open('--modal', `--attach=${window}`);
+  const question = await open('--modal', `--attach=${chooser.window}`);
+
+  const ended: string[] = [];
+  const ends = Object.entries({ question, chooser }).map(async ([name, { program }]) => {
+    await once(program, 'exit');
+    ended.push(name);
+  });
+  question.program.kill('SIGSTOP');
+  const closed = x11.closeDialogsOf(window, () => true);
+  await pause(300);
+  question.program.kill('SIGCONT');
+  await Promise.all([closed, ...ends]);
+  expect(ended).toEqual(['question', 'chooser']);
+  await until(() => hasKeyboard(window), 'the keyboard');
+});
