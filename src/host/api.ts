@@ -115,8 +115,8 @@ export type SystemMemory = {
   purgeableKiB?: number; // macOS
 };
 
-/** 'taken': nobody had it, or whoever had it has ended meanwhile. */
-export type InstanceLock = 'taken' | 'refused';
+/** 'taken': nobody had it, or whoever had it has ended meanwhile. 'left': to another computer. */
+export type InstanceLock = 'taken' | 'refused' | 'left';
 /** Started while this process runs. Unless it is dismissed, it waits for our end and then goes on by itself. */
 export type SecondInstance = { dismiss(): void };
 
@@ -125,8 +125,8 @@ export type HeldKeys = { letGo(): void };
 export type App = {
   // Before the browser runs.
   /**
-   * One for each user-data folder. Whoever is refused must exit having written nothing. `mayTakeFrom` is asked when the
-   * folder was not closed on another computer: whether that one still runs can only be seen there.
+   * One for each user-data folder. Whoever has not taken it must exit having written nothing. `mayTakeFrom` is asked
+   * when the folder was not closed on another computer: whether that one still runs can only be seen there.
    */
   requestInstanceLock(mayTakeFrom: (computer: string) => boolean): Promise<InstanceLock>;
   onSecondInstance: ListenInOrder<SecondInstance>;

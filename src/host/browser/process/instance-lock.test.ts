@@ -48,7 +48,7 @@ test('a folder that was not closed on another computer is taken only when the pe
     asked.push(computer);
     return isClosed;
   };
-  assert.equal(await lock.take(answer(false)), 'refused');
+  assert.equal(await lock.take(answer(false)), 'left');
   assert.equal(readFileSync(note, 'utf8'), left);
   assert.equal(await lock.take(answer(true)), 'taken');
   assert.deepEqual(asked, ['old-laptop', 'old-laptop']);

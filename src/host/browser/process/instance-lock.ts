@@ -82,7 +82,7 @@ export function createInstanceLock({ userDataFolder, onSecondInstance, takePictu
         const holder = await inTurn(userDataFolder, () => takeUnlessHeld(closedOn));
         if (!holder) return 'taken';
         if (isElsewhere(holder) && !isAlive(holder)) {
-          if (!mayTakeFrom(holder.computer)) return 'refused';
+          if (!mayTakeFrom(holder.computer)) return 'left';
           closedOn = holder.computer;
           continue;
         }

@@ -66,8 +66,9 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     console.error(error); // there is no log yet
     return failToStart(error);
   }
-  if (lock === 'refused') {
-    console.info(`${app.name} runs already. Its window comes to the front.`); // for whoever waits at a terminal
+  if (lock !== 'taken') {
+    // For whoever waits at a terminal.
+    if (lock === 'refused') console.info(`${app.name} runs already. Its window comes to the front.`);
     app.exit(0);
     return;
   }
