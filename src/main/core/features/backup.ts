@@ -5,11 +5,14 @@ import { backupUiPart } from '../../online/sync/backup/ui-part';
 import type { Feature, FeatureDeps } from './feature';
 
 export function wireBackup(deps: FeatureDeps): Feature<BackupService, 'backup'> {
-  const { host, core, features, mainWindow, lang, now, log } = deps;
+  const { host, core, features, mainWindow, finishFirst, lang, now, log } = deps;
   const { settings, registry, workspaces } = core;
   const backup = createBackupService({
     owners: { settings, registry, workspaces, network: features.network },
-    sync: features.sync,
+    sync: {
+      ...features.sync,
+      exclusiveLocal: (work) => finishFirst(() => features.sync.exclusiveLocal(work)),
+    },
     dialogs: core.dialogs,
     documentsFolder: () => host.app.folder('documents'),
     parentWindow: () => mainWindow()?.window() ?? undefined,

@@ -11,6 +11,7 @@ import type { UiPartsOf } from '../../base/ui-parts/ui-parts';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import type { FeatureHook } from '../../services/views/hooks/feature-hook';
 import type { Diagnostics } from '../diagnostics/diagnostics';
+import type { FinishFirst } from '../quit/finish-first';
 import type { QuitGate } from '../quit/quit-gate';
 import type { Restart } from '../quit/restart';
 import type { UpdateInstall } from '../quit/update-install';
@@ -42,6 +43,8 @@ export type FeatureDeps = {
   gate: QuitGate;
   restart: Restart;
   updateInstall: UpdateInstall;
+  /** A quit waits for this work. */
+  finishFirst: FinishFirst;
   /** Before somebody else uses this computer. Fails when something was left behind. */
   wipeLocalData: () => Promise<void>;
   diagnostics: Diagnostics;

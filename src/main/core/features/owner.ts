@@ -5,7 +5,7 @@ import { createOwnerFile } from '../../online/owner/owner-file';
 import { createOwnerGate } from '../../online/owner/owner-gate';
 import { createOwnerTestHook } from '../../online/owner/test-hook';
 import { ownerUiPart } from '../../online/owner/ui-part';
-import { isWipeUnfinished } from '../quit/wipe-local-data';
+import { giveUpWipe, isWipeUnfinished } from '../quit/wipe-local-data';
 import { listPartitions } from '../restore/partition-sweep';
 import type { Feature, FeatureDeps } from './feature';
 
@@ -33,7 +33,10 @@ export function wireOwner(deps: FeatureDeps): Feature<OwnerGate, 'owner'> {
     service: gate,
     ui: ownerUiPart(gate),
     // Before the account loads, and so the first to hear of it: everybody else finds the gate up to date.
-    load: () => void features.account.onChange(followAccount),
+    load() {
+      features.account.onChange(followAccount);
+      gate.onChange(() => gate.state() === 'ok' && giveUpWipe(userData));
+    },
     // A wipe does not change the account's state, so the gate would not hear of it otherwise.
     clearLocalData: followAccount,
   };

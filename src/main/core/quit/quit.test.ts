@@ -10,6 +10,7 @@ import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { createMemoryHost } from '../../../testing/memory-host/memory-host';
 import { nullLogger } from '../../base/logging/logger';
 import type { FeatureLife } from '../features/feature';
+import { createFinishFirst } from './finish-first';
 import { relaunchEnv } from './image-restart';
 import { createQuitGate } from './quit-gate';
 import { createSaving } from './saving';
@@ -92,6 +93,23 @@ test('a refused restart prepares nothing; an ending system asks nobody', async (
   gate.noteSystemEnding();
   host.app.quit();
   assert.deepEqual([questions.length, done], [1, ['hidden']]);
+});
+
+test('a quit waits for what must not stop halfway, but not for ever', async () => {
+  for (const ends of [true, false]) {
+    const { host, timers, gate } = setup();
+    const finishFirst = createFinishFirst(gate, timers);
+    let end = () => {};
+    const work = finishFirst(() => new Promise<void>((resolve) => (end = resolve)));
+    host.app.quit();
+    await timers.advanceAsync(10_000);
+    assert.deepEqual([host.drive.exitStatus, gate.isQuitting()], [null, false]);
+    if (ends) end();
+    await timers.advanceAsync(ends ? 0 : 20_000);
+    assert.equal(host.drive.exitStatus, 0);
+    end();
+    await work;
+  }
 });
 
 test('whatever hangs or fails, everything gets its turn and the process is gone in five seconds', async () => {

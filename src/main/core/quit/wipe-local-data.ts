@@ -43,6 +43,8 @@ const AFTER_SERVICES = [
 /** Until everything is gone, the rest still belongs to the former owner, also after a restart. */
 const markOf = (userData: string) => join(userData, 'wipe-unfinished');
 export const isWipeUnfinished = (userData: string) => existsSync(markOf(userData));
+/** The owner has come back, and goes on with what is left. */
+export const giveUpWipe = (userData: string) => rmSync(markOf(userData), { force: true });
 
 /** Fails with a `CoreError` that names what is left. */
 export async function wipeLocalData({ userData, core, features, lang, log }: WipeDeps): Promise<void> {
@@ -82,7 +84,7 @@ export async function wipeLocalData({ userData, core, features, lang, log }: Wip
   const others = Object.keys(features).filter((name) => !['chat', 'lock', 'owner'].includes(name));
   for (const name of new Set([...AFTER_SERVICES, ...others])) await clear(name);
   if (left.length === 0) await clear('lock'); // until then it still has something to hide
-  if (left.length === 0) await wipe('others', () => rmSync(markOf(userData), { force: true }));
+  if (left.length === 0) await wipe('others', () => giveUpWipe(userData));
   await clear('owner');
   if (left.length > 0) throw new CoreError('storage_failed', incompleteWipeText(lang(), left));
 }

@@ -17,6 +17,7 @@ import type { FeatureLife } from '../features/feature';
 import type { Features } from '../features/feature-list';
 import { createFeatureSet, type FeatureList } from '../features/feature-set';
 import type { Notices } from '../guards/notices';
+import { createFinishFirst } from '../quit/finish-first';
 import type { QuitGate } from '../quit/quit-gate';
 import type { Restart } from '../quit/restart';
 import { createSaving } from '../quit/saving';
@@ -69,6 +70,7 @@ export function composeApplication(deps: ComposeDeps) {
   } = deps;
   const { gate, restart, testHook = null } = deps;
   const restartNow = () => gate.quitThrough({ prepare: restart.schedule });
+  const finishFirst = createFinishFirst(gate, timers);
 
   const diagnostics = createDiagnostics({
     host,
@@ -155,7 +157,8 @@ export function composeApplication(deps: ComposeDeps) {
     gate,
     restart,
     updateInstall,
-    wipeLocalData: () => wipeLocalData({ userData, core, features: lives, lang: core.lang, log }),
+    finishFirst,
+    wipeLocalData: () => finishFirst(() => wipeLocalData({ userData, core, features: lives, lang: core.lang, log })),
     diagnostics,
     lang: core.lang,
     now: Date.now,

@@ -61,6 +61,8 @@ export type AccountDeps = {
   settings: Pick<SettingsService, 'get' | 'update' | 'onChange'>;
   registry: WebControlDeps['registry'];
   wipeLocalData: () => Promise<void>;
+  /** The last run ended before a wipe did, or something was left behind. */
+  isWipeUnfinished: () => boolean;
   // These use the account in turn.
   hub: () => AccountHub;
   owner: () => Pick<OwnerGate, 'state' | 'awaitingEvaluation' | 'onChange'>;
@@ -236,6 +238,11 @@ export function createAccount(deps: AccountDeps) {
     publish();
   }
 
+  function finishWipe() {
+    log.info('penghapusan data lokal yang terputus dilanjutkan');
+    signOut.logout({ clearLocalData: true }).catch((err) => log.warn('penghapusan data lokal belum tuntas', { err }));
+  }
+
   const account: AccountService = Object.freeze({
     status,
     signedInAs: () => sessions.get()?.profile.account ?? null,
@@ -324,6 +331,7 @@ export function createAccount(deps: AccountDeps) {
         ends.add(timers.after(TIMING.startDelayMs, () => data.fetchMe('start')));
       }
       keyring.startLooking();
+      if (account.isGateUp() && deps.isWipeUnfinished()) ends.add(timers.after(0, finishWipe));
       log.info('modul akun aktif', { required, isSignedIn: sessions.get() !== null });
       publish();
     },

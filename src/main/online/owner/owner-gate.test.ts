@@ -88,6 +88,20 @@ test('a wipe at the gate, which changes nothing of the account, frees the comput
   }
 });
 
+test('a wipe that was cut off is finished by the next start, unless somebody has signed in', async () => {
+  const desk = await startTestAccount();
+  await desk.signIn();
+  desk.world.isWipeUnfinished = true; // the former owner's: this one was asked, and has not answered yet
+  await desk.restart();
+  await desk.pass(1_000);
+  expect(desk.world.services).toHaveLength(1);
+
+  await desk.account.logout({ clearLocalData: false });
+  await desk.restart();
+  await desk.pass(1_000);
+  expect([desk.world.services, desk.world.isWipeUnfinished]).toEqual([[], false]);
+});
+
 test.for<[string, (path: string) => void, string]>([
   ['damaged', (path) => writeFileSync(path, '{"v":1}'), 'ok'],
   ['unreadable', (path) => mkdirSync(path), 'unknown'],
