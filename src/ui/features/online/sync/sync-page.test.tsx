@@ -56,12 +56,16 @@ test.each([
 });
 
 test('the code of a new group stays until it is saved', async () => {
-  const { answer } = await showPage(SYNC_OFF);
+  const { answer, leave } = await showPage(SYNC_OFF);
   await press('Create sync group');
   await setStatus(MEMBER);
   await answer('sync:create', { ok: true, syncCode: CODE }, MEMBER);
   await act(async () => document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', cancelable: true })));
   expect([screenText().includes(CODE), hasButton('Done')]).toEqual([true, false]);
+  await leave(); // a lock closes the settings
+  expect(screenText()).not.toContain(CODE);
+  await showPage(MEMBER);
+  expect(screenText()).toContain(CODE);
   await tick();
   await press('Done');
   expect(screenText()).not.toContain(CODE);

@@ -4,11 +4,16 @@ import type { SyncSetupFailure } from '../../../../../shared/online/sync-status'
 import { useRunning } from '../../../../kit/controls/use-running';
 import type { Settled } from '../../../../logic/actions/settle-action';
 import { toast } from '../../../../logic/toasts/toast-queue';
+import { createUiStore } from '../../../../state/store/ui-store';
 import { getTranslator } from '../../../../texts/ui-translator';
 import { syncStatusResource } from '../sync-status';
 import { syncErrorText } from './status-facts';
 import { formatSyncCodeInput } from './sync-code-input';
 import { createSyncGroup, joinSyncGroup, leaveSyncGroup } from './sync-requests';
+
+/** Outlives the page: a lock or a click elsewhere closes that, and nobody could read the code a second time. */
+const unsavedCode = createUiStore<{ code: string | null }>({ code: null });
+const setCode = (code: string | null) => unsavedCode.setState({ code });
 
 export type GroupSetup = ReturnType<typeof useGroupSetup>;
 
@@ -29,7 +34,7 @@ function announceJoin(routingKept: number) {
 export function useGroupSetup() {
   const [running, run] = useRunning<'create' | 'join' | 'newCode'>();
   const [error, setError] = useState<string | null>(null);
-  const [code, setCode] = useState<string | null>(null);
+  const { code } = unsavedCode();
   const [joinText, setJoinText] = useState('');
   const [joined, setJoined] = useState<{ routingKept: number } | null>(null);
   const isMember = syncStatusResource.use(({ data }) => data?.enabled === true) && running === null;
@@ -50,7 +55,7 @@ export function useGroupSetup() {
   return {
     running,
     error,
-    code,
+    code: isMember ? code : null, // after a wipe somebody else may look
     joinText,
     joined,
     dropCode: () => setCode(null),
@@ -68,6 +73,7 @@ export function useGroupSetup() {
 
     async join(checkedCode: string) {
       setError(null);
+      setCode(null); // of a group that this computer is no longer in
       const result = outcomeOf(await run('join', () => joinSyncGroup(checkedCode)));
       if (!result.ok) return setError(result.error);
       const { routingKept = 0 } = result.value;
