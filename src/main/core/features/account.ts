@@ -5,7 +5,7 @@ import { effectiveAccountRequired } from '../../online/account/account-urls';
 import type { AccountService } from '../../online/account/contract';
 import { createAccountTestHook } from '../../online/account/test-hook';
 import { accountUiPart } from '../../online/account/ui-part';
-import { isWipeUnfinished } from '../quit/wipe-local-data';
+import { isLeaversWipeUnfinished } from '../quit/wipe-local-data';
 import type { Feature, FeatureDeps } from './feature';
 
 export function wireAccount(deps: FeatureDeps): Feature<AccountService, 'account'> {
@@ -38,8 +38,8 @@ export function wireAccount(deps: FeatureDeps): Feature<AccountService, 'account
     userData,
     settings: core.settings,
     registry: core.registry,
-    wipeLocalData,
-    isWipeUnfinished: () => isWipeUnfinished(userData),
+    wipeLocalData: () => wipeLocalData('leaver'),
+    isWipeUnfinished: () => isLeaversWipeUnfinished(userData),
     hub: () => features.hub,
     owner: () => features.owner,
     updates: () => features.updates,

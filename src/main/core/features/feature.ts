@@ -15,6 +15,7 @@ import type { FinishFirst } from '../quit/finish-first';
 import type { QuitGate } from '../quit/quit-gate';
 import type { Restart } from '../quit/restart';
 import type { UpdateInstall } from '../quit/update-install';
+import type { WipeAskedBy } from '../quit/wipe-local-data';
 import type { Servers } from '../startup/servers';
 import type { Core } from '../wiring/create-core';
 import type { DesktopParts } from '../wiring/desktop-parts';
@@ -46,7 +47,7 @@ export type FeatureDeps = {
   /** A quit waits for this work. */
   finishFirst: FinishFirst;
   /** Before somebody else uses this computer. Fails when something was left behind. */
-  wipeLocalData: () => Promise<void>;
+  wipeLocalData: (askedBy: WipeAskedBy) => Promise<void>;
   diagnostics: Diagnostics;
   lang: () => Lang;
   /** The time of day in milliseconds. */

@@ -19,7 +19,7 @@ export function wireOwner(deps: FeatureDeps): Feature<OwnerGate, 'owner'> {
     hasData: () => registry.list().length > 0 || features.chat.hasLocalData() || isWipeUnfinished(userData),
     hasStrayStorage: () => listPartitions(userData).some((id) => !registry.pendingPurge().includes(id)),
     hasLockedServices: () => registry.list().some(({ id }) => features.lock.isServiceLocked(id)),
-    wipeLocalData,
+    wipeLocalData: () => wipeLocalData('newcomer'),
     unpairHub: async () => features.hub.unpair(),
     lang,
     now,

@@ -15,7 +15,7 @@ import { relaunchEnv } from './image-restart';
 import { createQuitGate } from './quit-gate';
 import { createSaving } from './saving';
 import { createShutdown } from './shutdown';
-import { isWipeUnfinished, wipeLocalData } from './wipe-local-data';
+import { isLeaversWipeUnfinished, isWipeUnfinished, wipeLocalData } from './wipe-local-data';
 
 const never = new Promise<void>(() => {});
 
@@ -266,16 +266,20 @@ test('a wipe goes through every store and then tells what is left', async () => 
     'network.json.unreadable-3',
   ])
     writeFileSync(join(userData, name), '');
-  const wipe = () => wipeLocalData({ userData, core: core as never, features, lang: () => 'en', log: nullLogger });
-  await assert.rejects(wipe(), /could not be removed: services, workspaces, technical reports\. /);
+  const wipe = (askedBy: 'leaver' | 'newcomer') =>
+    wipeLocalData({ userData, core: core as never, features, askedBy, lang: () => 'en', log: nullLogger });
+  await assert.rejects(wipe('newcomer'), /could not be removed: services, workspaces, technical reports\. /);
   assert.deepEqual(wiped, ['sync', 'chat', 'b', 'sign-ins', 'ws', 'downloads', 'owner']);
   assert.deepEqual(readdirSync(userData), ['services.json', 'wipe-unfinished']);
+  assert.equal(isLeaversWipeUnfinished(userData), false);
+  await assert.rejects(wipe('leaver'));
+  assert.equal(isLeaversWipeUnfinished(userData), true);
 
   core.registry.remove = step('services');
   core.workspaces.isSaved = () => true;
   features.diagnostics.clearLocalData = step('diagnostics');
   features.owner.clearLocalData = async () => void wiped.push(`unfinished: ${isWipeUnfinished(userData)}`);
-  await wipe();
+  await wipe('leaver');
   // The lock hides what is left until the end, and the owner gate finds a free computer.
   assert.deepEqual(wiped.slice(-2), ['lock', 'unfinished: false']);
 });

@@ -1,7 +1,7 @@
 // Wipes what one owner leaves on this computer before somebody else uses it. Every store gets its turn, whatever the
 // others do; then the person reads what is left, since a wipe that left something behind must not look complete.
 
-import { existsSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { attempt, attemptAsync } from '../../../shared/base/attempt';
 import { CoreError } from '../../../shared/base/core-error';
@@ -12,6 +12,8 @@ import type { FeatureLife } from '../features/feature';
 import type { Core } from '../wiring/create-core';
 import { incompleteWipeText } from './wipe-texts';
 
+/** Whoever signs out, or somebody who has signed in after them. */
+export type WipeAskedBy = 'leaver' | 'newcomer';
 export type WipeDeps = {
   userData: string;
   core: {
@@ -21,6 +23,7 @@ export type WipeDeps = {
     signIns: { info: Pick<Core['signIns']['info'], 'clearLocalData'> };
   };
   features: Readonly<Record<string, Pick<FeatureLife, 'stopSharing' | 'clearLocalData'>>>;
+  askedBy: WipeAskedBy;
   lang: () => Lang;
   log: Pick<Logger, 'error'>;
 };
@@ -43,11 +46,14 @@ const AFTER_SERVICES = [
 /** Until everything is gone, the rest still belongs to the former owner, also after a restart. */
 const markOf = (userData: string) => join(userData, 'wipe-unfinished');
 export const isWipeUnfinished = (userData: string) => existsSync(markOf(userData));
+/** It can be finished without a question: a newcomer is asked again, and may think better of it. */
+export const isLeaversWipeUnfinished = (userData: string) =>
+  isWipeUnfinished(userData) && readFileSync(markOf(userData), 'utf8') === ('leaver' satisfies WipeAskedBy);
 /** The owner has come back, and goes on with what is left. */
 export const giveUpWipe = (userData: string) => rmSync(markOf(userData), { force: true });
 
 /** Fails with a `CoreError` that names what is left. */
-export async function wipeLocalData({ userData, core, features, lang, log }: WipeDeps): Promise<void> {
+export async function wipeLocalData({ userData, core, features, askedBy, lang, log }: WipeDeps): Promise<void> {
   const { registry, workspaces, downloads, signIns } = core;
   const left: string[] = [];
 
@@ -67,7 +73,7 @@ export async function wipeLocalData({ userData, core, features, lang, log }: Wip
   const clear = (name: string) => wipe(name, () => features[name]?.clearLocalData?.());
 
   attempt(
-    () => writeFileSync(markOf(userData), ''),
+    () => writeFileSync(markOf(userData), askedBy),
     (err) => log.error('penghapusan data lokal tidak bisa ditandai', { err }),
   );
   const all = Object.entries(features);

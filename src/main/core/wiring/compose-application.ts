@@ -158,7 +158,8 @@ export function composeApplication(deps: ComposeDeps) {
     restart,
     updateInstall,
     finishFirst,
-    wipeLocalData: () => finishFirst(() => wipeLocalData({ userData, core, features: lives, lang: core.lang, log })),
+    wipeLocalData: (askedBy) =>
+      finishFirst(() => wipeLocalData({ userData, core, features: lives, askedBy, lang: core.lang, log })),
     diagnostics,
     lang: core.lang,
     now: Date.now,

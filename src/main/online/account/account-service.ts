@@ -61,7 +61,7 @@ export type AccountDeps = {
   settings: Pick<SettingsService, 'get' | 'update' | 'onChange'>;
   registry: WebControlDeps['registry'];
   wipeLocalData: () => Promise<void>;
-  /** The last run ended before a wipe did, or something was left behind. */
+  /** The last run ended before a wipe by `logout` did, or something was left behind. */
   isWipeUnfinished: () => boolean;
   // These use the account in turn.
   hub: () => AccountHub;
