@@ -63,6 +63,7 @@ export const serviceTexts = {
     id: 'Perubahan yang Anda buat di {names} mungkin belum tersimpan.',
     en: 'Changes you made in {names} may not be saved.',
   },
+  'unsaved.quitCallDetail': { id: 'Panggilan Anda akan terputus.', en: 'Your call would end.' },
   'unsaved.quitGo': { id: 'Keluar', en: 'Quit' },
   'unsaved.quitStay': { id: 'Biarkan terbuka', en: 'Keep open' },
 
