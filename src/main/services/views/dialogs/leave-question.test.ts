@@ -149,6 +149,22 @@ test('a change that needs a new page waits for the next one when the person stay
   }
 });
 
+test('a change that comes while the window is minimized leaves a call alone', async () => {
+  const { window, calls, pageOf, change, settle } = await setup();
+  let loads = 0;
+  pageOf('a').onNavigationStarted(() => loads++);
+  window.minimize();
+  const loadsAfterChange = async (url: string) => {
+    change('a', { url });
+    await settle();
+    return loads;
+  };
+  calls.add('a');
+  expect(await loadsAfterChange('https://chat.example/1')).toBe(0);
+  calls.clear();
+  expect(await loadsAfterChange('https://chat.example/2')).toBe(1);
+});
+
 test('a service that falls asleep while its page is asked is not woken for a change', async () => {
   const { manager, drive, runtime, timers } = await setup();
   drive('a').answerCode(() => {
