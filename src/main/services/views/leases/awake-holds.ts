@@ -1,16 +1,18 @@
 // Lets features keep a service from falling asleep by itself, such as during a call.
 import type { BackgroundThrottling } from '../focus/background-throttling';
+import { livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { HoldTable } from './hold-table';
 
 export type AwakeHoldsDeps = {
   application: Pick<ViewsDeps, 'registry'>;
+  stage: Stage;
   holds: HoldTable;
   throttling: Pick<BackgroundThrottling, 'update'>;
 };
 
 export const createAwakeHolds =
-  ({ application, holds, throttling }: AwakeHoldsDeps) =>
+  ({ application, stage, holds, throttling }: AwakeHoldsDeps) =>
   /** The answer ends the hold; it works once. */
   (id: string, reason: string): (() => void) => {
     if (!application.registry.get(id)) return () => {};
@@ -18,6 +20,7 @@ export const createAwakeHolds =
     throttling.update();
     return () => {
       release();
+      livingView(stage, id)?.lastUse.touch('held'); // a call that was cut off may come back
       throttling.update();
     };
   };

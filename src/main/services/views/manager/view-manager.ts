@@ -264,7 +264,7 @@ export function createViewManager(application: ViewManagerDeps) {
       isInUse: sleep.isInUse,
       wakeBlock: sleep.wakeBlock,
       prewarm: wakes.prewarm,
-      holdAwake: createAwakeHolds({ application, throttling, holds: awakeHolds }),
+      holdAwake: createAwakeHolds({ application, stage, throttling, holds: awakeHolds }),
     }),
     /** What pages keep over their sleep and over a restart. */
     pageSessions: Object.freeze({

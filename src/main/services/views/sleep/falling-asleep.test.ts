@@ -107,6 +107,18 @@ test('a page that does not answer is left alone', async () => {
   expect(manager.debugInfo('a')?.sleepBlockedUntil).toBeGreaterThan(timers.monotonicMs());
 });
 
+test('whatever was held awake for long is unused only from then on', async () => {
+  const tested = await setup();
+  const release = tested.manager.sleep.holdAwake('a', 'call');
+  await leaveAlone(tested);
+  release();
+  tested.manager.testHooks?.sweep();
+  await tested.settle();
+  expect(tested.status('a')).toBe('ready');
+  await leaveAlone(tested);
+  expect(tested.status('a')).toBe('hibernated');
+});
+
 const uses: Array<[string, (tested: Awaited<ReturnType<typeof setup>>) => void]> = [
   ['a key press', ({ drive }) => drive('a').input('keyDown')],
   ['sound', ({ drive }) => drive('a').setAudible(true)],

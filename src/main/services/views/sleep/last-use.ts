@@ -9,6 +9,8 @@ export type UseCause =
   | 'unread'
   | 'notification'
   | 'automation'
+  /** A feature needed it awake until then. */
+  | 'held'
   /** Somebody watches it or works in it from elsewhere. */
   | 'viewer';
 
