@@ -76,6 +76,10 @@ const AUTOMATION_TEXTS = {
     id: 'pengguna sedang mengubah, membalas, atau meneruskan pesan di chat yang terbuka, dan itu tidak boleh terganggu',
     en: 'The user has begun to edit, answer or forward a message in the open chat, and that must not be disturbed',
   },
+  callGoesOn: {
+    id: 'pengguna sedang dalam panggilan di layanan ini, dan memuat ulang halamannya akan memutusnya; coba lagi sesudahnya',
+    en: 'The user is in a call in this service, and loading its page anew would end that; try again afterwards',
+  },
   chatBlocked: {
     id: 'tidak bisa mengirim pesan ke chat ini (diblokir atau dibatasi)',
     en: 'This chat takes no messages (it is blocked or restricted)',

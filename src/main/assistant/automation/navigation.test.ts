@@ -48,3 +48,16 @@ test('the keyboard goes back to the page that had it, also after a failure', asy
   await expect(navigate(page, `${HOME}next`, { timeoutMs: 1_000 }, { focusedPage: () => users })).rejects.toThrow();
   expect(page.isFocused).toBe(false);
 });
+
+test('a page in which the person talks is not loaded anew, and may still open a chat', async () => {
+  let loads = 0;
+  const { page } = pageThat((tell) => {
+    loads++;
+    tell('onLoadFinished');
+  });
+  const goTo = (path: string) => navigate(page, HOME + path, { timeoutMs: 1_000 }, { isInCall: () => true });
+  await expect(goTo('send?phone=628')).rejects.toThrow('panggilan');
+  expect(loads).toBe(0);
+  await goTo('#chat');
+  expect(loads).toBe(1);
+});

@@ -16,6 +16,8 @@ export type FocusRules = {
   canStealFocus?: () => boolean;
   focusedPage?: () => Page | null;
   restoreFocus?: () => void;
+  /** The person talks there, and another document would end that. */
+  isInCall?: () => boolean;
 };
 
 export function isFragmentNavigation(from: string, to: string): boolean {
@@ -26,6 +28,7 @@ export function isFragmentNavigation(from: string, to: string): boolean {
 
 export async function navigate(page: Page, url: string, options: NavigateOptions, rules: FocusRules) {
   if (isFragmentNavigation(page.url, url)) return load(page, url, options, true);
+  if (rules.isInCall?.()) throw new AutomationError('failed', 'callGoesOn');
   const giveFocusBack = noteFocus(page, rules);
   try {
     await load(page, url, options, false);

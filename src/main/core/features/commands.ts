@@ -51,6 +51,7 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
           canStealFocus: () => mainWindow()?.window()?.isFocused === false && registry.get(id) !== undefined,
           focusedPage: host.app.focusedPage,
           restoreFocus: views.restoreFocus,
+          isInCall: () => features.calls.isTalking(id),
         }),
       sendGuard,
       sentBy: () => features.team.sentBy ?? null,
