@@ -37,6 +37,8 @@ export type PermissionFacts = {
   mediaKinds: readonly string[];
   /** The app is locked, or the service's content is hidden. */
   isContentBlocked: boolean;
+  /** The person talks in the service. */
+  isInCall: boolean;
   isRemoteControlled: boolean;
   requester: PermissionRequester;
   /** Null when the page is in no state to fill the screen. */
@@ -51,9 +53,13 @@ function isOnAllowedHost({ requestingUrl, allowedHosts }: PermissionFacts): bool
 const mayUseMedia = (facts: PermissionFacts) =>
   !facts.isRemoteControlled && facts.definitionPermissions.includes('media') && isOnAllowedHost(facts);
 
+/** The application may lock itself in a long call, and the person then take another headset. */
+const changesMicrophone = (facts: PermissionFacts) =>
+  facts.isInCall && facts.permission === 'media' && facts.granted.audio && !facts.mediaKinds.includes('video');
+
 export function decidePermissionRequest(facts: PermissionFacts): PermissionVerdict {
   const allowIf = (isAllowed: boolean) => (isAllowed ? 'allow' : 'deny');
-  if (facts.isContentBlocked) return 'deny';
+  if (facts.isContentBlocked && !changesMicrophone(facts)) return 'deny';
   switch (facts.permission) {
     case 'notifications':
       return allowIf(facts.requester === 'main-frame');

@@ -19,7 +19,7 @@ export type PermissionHandlers = ReturnType<typeof createPermissionHandlers>;
 export type PermissionHandlersDeps = {
   application: Pick<
     ViewsDeps,
-    'registry' | 'getDefinition' | 'permissions' | 'askMedia' | 'mediaUsage' | 'log' | 'now'
+    'registry' | 'getDefinition' | 'permissions' | 'askMedia' | 'mediaUsage' | 'isInCall' | 'log' | 'now'
   >;
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'hostsById'>;
@@ -48,6 +48,7 @@ export function createPermissionHandlers(deps: PermissionHandlersDeps) {
       denied: permissions.denied(id),
       allowedHosts: addresses.hostsById(id),
       isContentBlocked: contentBlocked(stage, id),
+      isInCall: application.isInCall(id),
       isRemoteControlled: remote.isControlled(id),
       requester: permissionRequesterOf({
         ownerKind: ownerOf(stage, page)?.kind ?? null,
