@@ -39,7 +39,11 @@ export function wireLock(deps: FeatureDeps): Feature<LockService, 'lock'> {
       availability: async () => (await verifier()).availability(),
       verify: async (reasonText) => (await verifier()).verify(reasonText),
     },
-    idleSources: { systemIdleMs: () => power.idleSeconds() * 1_000, windowFocused: () => window()?.isFocused === true },
+    idleSources: {
+      systemIdleMs: () => power.idleSeconds() * 1_000,
+      // Whoever shares the screen works in other programs meanwhile, and a lock would end the share.
+      isInUse: () => window()?.isFocused === true || features.screenShare.status().shares.length > 0,
+    },
     onPersistentFailure: core.notices.storeFailed,
     lang,
     now,

@@ -4,7 +4,7 @@ import type { CancelTimer, Timers } from '../../base/timing/timers';
 
 const IDLE_CHECK_MS = 15_000;
 
-export type IdleSources = { systemIdleMs: () => number; windowFocused: () => boolean };
+export type IdleSources = { systemIdleMs: () => number; isInUse: () => boolean };
 export type IdleWatchDeps = {
   sources: IdleSources;
   /** 0: never. */
@@ -28,9 +28,9 @@ export function createIdleWatch({ sources, limitMinutes, onIdle, now, timers }: 
   }
 
   function tickIdle() {
-    // The system's idle time tells of this application only while its window has the focus.
+    // The system's idle time tells of this application only while it is what the person works with.
     const systemIdleMs = attempt(
-      () => (sources.windowFocused() ? sources.systemIdleMs() : null),
+      () => (sources.isInUse() ? sources.systemIdleMs() : null),
       () => null,
     );
     if (systemIdleMs !== null && systemIdleMs >= 0) noteActivity(systemIdleMs);

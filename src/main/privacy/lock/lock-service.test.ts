@@ -46,7 +46,7 @@ function setup({ options, file = record, prompts = 'ok' }: Setup = {}) {
         panelShown: () => world.hasPanel,
       },
       verifier: createPlayedVerifier(parseBiometricTestOverride(prompts)!, 'touch_id'),
-      idleSources: { systemIdleMs: () => 0, windowFocused: () => world.hasFocus },
+      idleSources: { systemIdleMs: () => 0, isInUse: () => world.hasFocus },
       lang: () => 'en',
       now,
       timers,
