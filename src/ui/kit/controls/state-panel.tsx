@@ -22,19 +22,22 @@ export type StatePanelProps = {
   action?: ReactNode;
   /** Across the full width. */
   details?: ReactNode;
+  /** Title and body are read out when the panel comes. */
   role?: 'status';
 };
 
 export const StatePanel = ({ tone = 'neutral', ...panel }: StatePanelProps) => (
-  <div className="h-full overflow-y-auto" role={panel.role}>
+  <div className="h-full overflow-y-auto">
     <div className="mx-auto flex min-h-full max-w-[460px] animate-fade-in flex-col items-center justify-center px-6 py-8 text-center">
       {panel.visual ?? (
         <span className={cn('flex size-14 items-center justify-center rounded-2xl [&_svg]:size-6.5', TILE_TONES[tone])}>
           {panel.icon}
         </span>
       )}
-      <h2 className="mt-5 text-balance font-semibold text-title [overflow-wrap:anywhere]">{panel.title}</h2>
-      {panel.body && <p className="mt-1.5 text-body text-muted [overflow-wrap:anywhere]">{panel.body}</p>}
+      <div className="mt-5 max-w-full" role={panel.role}>
+        <h2 className="text-balance font-semibold text-title [overflow-wrap:anywhere]">{panel.title}</h2>
+        {panel.body && <p className="mt-1.5 text-body text-muted [overflow-wrap:anywhere]">{panel.body}</p>}
+      </div>
       {panel.status && <div className="mt-4 flex max-w-full justify-center">{panel.status}</div>}
       {panel.action && <div className="mt-5 flex flex-wrap items-center justify-center gap-2">{panel.action}</div>}
       {panel.details && <div className="mt-6 w-full text-left">{panel.details}</div>}

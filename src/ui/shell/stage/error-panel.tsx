@@ -65,15 +65,13 @@ function ErrorPanel({ service, error }: { service: ServiceInstance; error: Servi
   const Icon = ICONS[error.kind];
   return (
     <StatePanel
+      role="status"
       tone="danger"
       icon={<Icon aria-hidden />}
       {...contentErrorText(translator, error, service.name)}
       status={
-        retry.text && (
-          <p role="status" className="text-body-sm text-muted tabular-nums">
-            {retry.text}
-          </p>
-        )
+        // Not read out: it changes each second.
+        retry.text && <p className="text-body-sm text-muted tabular-nums">{retry.text}</p>
       }
       action={
         <>

@@ -46,6 +46,7 @@ export function ProxyErrorPanel({ service, error }: { service: ServiceInstance; 
       : countdown.text;
   return (
     <StatePanel
+      role="status"
       tone="danger"
       icon={<Unplug aria-hidden />}
       {...contentErrorText(translator, error, service.name)}
@@ -57,7 +58,10 @@ export function ProxyErrorPanel({ service, error }: { service: ServiceInstance; 
             {t('content.proxy.safe')}
           </p>
           {retryText && (
-            <p role="status" className="flex items-center gap-2 text-body-sm text-muted tabular-nums">
+            <p
+              role={retryText === countdown.text ? undefined : 'status'} // nobody wants to hear each second
+              className="flex items-center gap-2 text-body-sm text-muted tabular-nums"
+            >
               {isRetrying && <Spinner className="text-accent-text" />}
               {retryText}
             </p>
