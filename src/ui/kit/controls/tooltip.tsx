@@ -1,6 +1,15 @@
 // A short explanation that appears beside a control. The window draws it, since it may reach over a service's page.
 import { Slot } from 'radix-ui';
-import { type FocusEvent, type PointerEvent, type ReactNode, useEffect, useId, useRef } from 'react';
+import {
+  type AriaAttributes,
+  type FocusEvent,
+  isValidElement,
+  type PointerEvent,
+  type ReactNode,
+  useEffect,
+  useId,
+  useRef,
+} from 'react';
 import type { NoticeArguments } from '../../../shared/bridge/message-types';
 import { isFocusedQuietly } from '../../logic/view-host/quiet-focus';
 import { getBridge, hasBridge } from '../../state/bridge/bridge';
@@ -38,6 +47,13 @@ export type TooltipProps = Look & {
   children: ReactNode;
   disabled?: boolean;
 };
+
+/** For screen readers. They would say twice what the control's name says, too, or what comes only with the focus. */
+function describe(control: ReactNode, content: Look['content']) {
+  const name = (isValidElement<AriaAttributes>(control) && control.props['aria-label']) || '';
+  const lines = typeof content === 'string' ? [content] : content.lines;
+  return lines.filter((line) => !name.includes(line)).join('. ') || undefined;
+}
 
 export function Tooltip({ children, disabled = false, ...look }: TooltipProps) {
   const id = useId();
@@ -98,12 +114,11 @@ export function Tooltip({ children, disabled = false, ...look }: TooltipProps) {
     window.addEventListener('pointercancel', release, hold);
   }
 
-  const { content } = look;
   return (
     <>
       <Slot.Root
         ref={trigger}
-        aria-description={isOpen ? (typeof content === 'string' ? content : content.lines.join('. ')) : undefined}
+        aria-description={disabled ? undefined : describe(children, look.content)}
         onPointerMove={onPointerMove}
         onPointerLeave={onPointerLeave}
         onPointerDown={onPointerDown}
