@@ -128,6 +128,9 @@ test('both settings pages; biometrics; a lock from the web dashboard; a kill', {
   await app.ui.getByText('Too many attempts').waitFor();
   await app.kill();
   await app.start();
-  await app.ui.getByText(/Try again in \d+ s/).waitFor();
+  await app.ui
+    .getByText(/Try again in \d+ s/)
+    .first()
+    .waitFor();
   expect(await invoke(app, 'lock:unlock', PIN)).toMatchObject({ ok: false, reason: 'throttled' });
 });

@@ -14,7 +14,11 @@ function createClock(periodMs: ClockPeriod) {
   }
 
   return Object.freeze({
-    now: () => now,
+    now() {
+      // Nobody has looked for a while: whoever comes now would begin with an old time.
+      if (listeners.size === 0 && Date.now() - now >= periodMs) now = Date.now();
+      return now;
+    },
     subscribe(onTick: () => void) {
       const listener = () => onTick(); // one function may look at the clock from two places
       if (listeners.size === 0) {
@@ -33,7 +37,7 @@ function createClock(periodMs: ClockPeriod) {
 const clocks = { 1000: createClock(1_000), 15000: createClock(15_000), 60000: createClock(60_000) };
 const ignore = () => () => {};
 
-/** The time of the clock with that period; without `isEnabled` it stands still. */
+/** The time of the clock with that period; without `isEnabled` it does not tick. */
 export function useNowWhen(isEnabled: boolean, period: ClockPeriod = 15_000): number {
   const clock = clocks[period];
   return useSyncExternalStore(isEnabled ? clock.subscribe : ignore, clock.now);

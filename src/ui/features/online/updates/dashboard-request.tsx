@@ -5,6 +5,7 @@ import type { UpdateStatus } from '../../../../shared/online/update-status';
 import { Button } from '../../../kit/controls/button';
 import { InlineBanner } from '../../../kit/controls/inline-banner';
 import { ProgressBar } from '../../../kit/controls/progress-bar';
+import { RunningText } from '../../../kit/controls/running-text';
 import { Spinner } from '../../../kit/controls/spinner';
 import { DialogBody, DialogFooter, focusBox } from '../../../kit/dialogs/dialog';
 import { MarkedHeader } from '../../../kit/dialogs/marked-header';
@@ -103,6 +104,7 @@ function Countdown({ until }: { until: string }) {
   const [pressed, setPressed] = useState<RemoteChoice | null>(null);
   const seconds = secondsUntil(until, useNow(1_000)) ?? 0;
   const title = t('countdown.title', { version, time: formatDuration(seconds, lang) });
+  const [firstTitle] = useState(title);
 
   async function answer(choice: RemoteChoice) {
     setPressed(choice);
@@ -132,9 +134,11 @@ function Countdown({ until }: { until: string }) {
         </>
       }
     >
-      <span className="font-semibold">{title}</span>{' '}
+      <span className="font-semibold">
+        <RunningText>{title}</RunningText>
+      </span>{' '}
       <span className="text-muted max-[999px]:hidden">{t('countdown.body')}</span>
-      <ProgressBar className="mt-1" value={Math.min(1, seconds / COUNTDOWN_SECONDS)} label={title} />
+      <ProgressBar className="mt-1" value={Math.min(1, seconds / COUNTDOWN_SECONDS)} label={firstTitle} />
     </InlineBanner>
   );
 }

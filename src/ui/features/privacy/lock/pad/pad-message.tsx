@@ -2,6 +2,7 @@
 import { TriangleAlert } from 'lucide-react';
 import type { LockMethod, LockStatus } from '../../../../../shared/privacy/lock-status';
 import { cn } from '../../../../kit/controls/class-names';
+import { RunningText } from '../../../../kit/controls/running-text';
 import { Spinner } from '../../../../kit/controls/spinner';
 import { useNow } from '../../../../texts/clocks';
 import { formatDuration, secondsUntil } from '../../../../texts/time-format';
@@ -55,7 +56,7 @@ export function resolvePadMessage(facts: PadFacts, translator: Translator): PadM
 function ThrottleCountdown({ until }: { until: string }) {
   const { t, lang } = useTranslator();
   const seconds = secondsUntil(until, useNow(1_000)) ?? 0;
-  return <span className="tabular-nums"> · {t('lock.throttled', { time: formatDuration(seconds, lang) })}</span>;
+  return <RunningText> · {t('lock.throttled', { time: formatDuration(seconds, lang) })}</RunningText>;
 }
 
 export type LockPadMessageProps = { id: string; message: PadMessage; pausedUntil: string | null; isVerifying: boolean };
@@ -69,7 +70,6 @@ export const LockPadMessage = ({
   <p
     id={id}
     role={role}
-    aria-live={role ? undefined : 'polite'}
     data-testid="pad-message"
     className={cn('flex min-h-8 items-center justify-center gap-1.5 text-balance text-caption', TONES[tone])}
   >

@@ -18,7 +18,8 @@ export type SecretInputProps = {
   autoAt: number | null;
   isOff: boolean;
   isInvalid: boolean;
-  messageId: string;
+  /** Of a hint. Whatever is read out by itself would be read twice. */
+  messageId: string | undefined;
 };
 
 /** Read-only rather than disabled: it keeps the focus while the secret is checked. */

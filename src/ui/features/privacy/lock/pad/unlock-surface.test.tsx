@@ -53,6 +53,22 @@ async function press(keys: Iterable<string | KeyboardEventInit>, target: Element
 }
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
+test('a screen reader hears of a pause once, and not each second', async () => {
+  const retryAt = new Date(Date.now() + 30_000).toISOString();
+  await show(pad(unlockResult.wrong).element, { failedAttempts: 5, retryAt });
+  const message = document.querySelector('[data-testid=pad-message]')!;
+  const readOut = () => {
+    const copy = message.cloneNode(true) as Element;
+    for (const part of copy.querySelectorAll('[aria-hidden]')) part.remove();
+    return copy.textContent;
+  };
+  const [seen, heard] = [message.textContent, readOut()];
+  expect(heard).toMatch(/\d/);
+  await pass(3_000);
+  expect(message.textContent).not.toBe(seen);
+  expect(readOut()).toBe(heard);
+});
+
 test('a complete PIN goes by itself, until five of them were wrong', async () => {
   const { sent, element } = pad(unlockResult.wrong);
   await show(element);

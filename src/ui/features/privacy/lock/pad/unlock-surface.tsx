@@ -103,7 +103,7 @@ export function UnlockSurface(props: UnlockSurfaceProps) {
                 autoAt={autoAt}
                 isOff={isOff}
                 isInvalid={message.role === 'alert'}
-                messageId={messageId}
+                messageId={message.role ? undefined : messageId}
               />
               <LockPadMessage
                 id={messageId}

@@ -5,6 +5,7 @@ import type { LockMethod } from '../../../../../shared/privacy/lock-status';
 import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
 import { RadioCards } from '../../../../kit/controls/radio-cards';
+import { RunningText } from '../../../../kit/controls/running-text';
 import { Spinner } from '../../../../kit/controls/spinner';
 import { useRunning } from '../../../../kit/controls/use-running';
 import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../../../../kit/dialogs/dialog';
@@ -42,7 +43,9 @@ function PauseCallout({ until }: { until: string | null }) {
   const { t, lang } = useTranslator();
   return (
     <Callout tone="danger" live>
-      {t('privacy.lock.dialog.errors.throttled', { time: formatCountdown(until, useNow(1_000), lang) })}
+      <RunningText>
+        {t('privacy.lock.dialog.errors.throttled', { time: formatCountdown(until, useNow(1_000), lang) })}
+      </RunningText>
     </Callout>
   );
 }
