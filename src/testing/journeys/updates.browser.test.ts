@@ -34,6 +34,6 @@ test('the dashboard has it installed after a countdown, when nobody is there', {
   await updater('simulateDownloaded("0.6.1")');
   const answer = await server.command('app.update', { origin: 'web', payload: { install: 'when_idle' } });
   expect(answer).toMatchObject({ result: { state: 'ready', version: '0.6.1', install: 'when_idle' } });
-  await ui.getByText('Update 0.6.1 installs in').waitFor();
+  await ui.getByText('Update 0.6.1 installs in').first().waitFor();
   await expect.poll(() => updater('installs()'), { timeout: 45_000 }).toBe(2);
 });
