@@ -1,4 +1,4 @@
-// Asks the person before the application ends while pages have unsaved work, and names those pages, or while a call goes on.
+// Asks the person before the application ends while a call goes on or pages have unsaved work, and names those pages.
 
 import type { Page } from '../../../../host/api';
 import { createEndings } from '../../../../shared/base/endings';
