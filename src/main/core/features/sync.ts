@@ -23,6 +23,7 @@ export function wireSync(deps: FeatureDeps): Feature<SyncService, 'sync'> {
     fetch: (address, options) => host.session('').fetch(address, options),
     hubUrl: deps.servers.hub,
     hub: features.hub,
+    isInCall: (id) => features.calls.isTalking(id),
     onNetworkOnline: app.onNetworkReturned,
     onSystemResume: (tell) => createEndings([power.onResumed(tell), power.onScreenUnlocked(tell)]).endAll,
     lang,

@@ -4,7 +4,7 @@ import { isRecord } from '../../../../shared/base/identifiers';
 export class ApplyError extends Error {
   override readonly name = 'ApplyError';
 
-  constructor(readonly code: 'invalid_profile' | 'invalid_service' | 'invalid_workspace' | 'not_found') {
+  constructor(readonly code: 'in_call' | 'invalid_profile' | 'invalid_service' | 'invalid_workspace' | 'not_found') {
     super(`penerapan gagal: ${code}`);
   }
 }

@@ -253,6 +253,27 @@ test('nor is an edit of the very profile that the pass waits for', async () => {
   expect(one.network.list()).toMatchObject([{ port: 2 }]);
 });
 
+test('a service in which somebody talks is neither changed nor removed before the call is over', async () => {
+  await groupWith('Family', 'Mail', 'Notes', 'Meetings');
+  const seen = () => two.registry.list().map(({ name, enabled }) => `${name} ${enabled ? 'on' : 'off'}`);
+  two.world.serviceInCall = named(two, 'Meetings').id;
+  await remove(one, 'Meetings');
+  await syncInTurn(one, two, two, one);
+  expect(seen()).toEqual(['Family on', 'Mail on', 'Notes on', 'Meetings on']);
+
+  two.world.serviceInCall = named(two, 'Family').id;
+  one.registry.update(named(one, 'Family').id, { enabled: false });
+  await syncInTurn(one, two, two, one);
+  expect(seen()).toEqual(['Family on', 'Mail on', 'Notes on']);
+
+  two.world.serviceInCall = '';
+  await syncInTurn(two, one);
+  expect([seen(), one.names()]).toEqual([
+    ['Family off', 'Mail on', 'Notes on'],
+    ['Family', 'Mail', 'Notes'],
+  ]);
+});
+
 test('services that the winning order does not name stand alike everywhere', async () => {
   const three = await world.addComputer();
   await world.formGroup(one, two, three);

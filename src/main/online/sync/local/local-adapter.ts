@@ -2,7 +2,6 @@
 import { attemptAsync } from '../../../../shared/base/attempt';
 import { createEndings } from '../../../../shared/base/endings';
 import type { EntityKind } from '../../../../shared/online/sync-status';
-import type { Logger } from '../../../base/logging/log';
 import type { SettingsService } from '../../../base/settings/settings-service';
 import type { ServiceRegistry } from '../../../services/registry/registry';
 import type { WorkspaceService } from '../../../services/workspaces/workspace-service';
@@ -22,7 +21,7 @@ export type LocalOwners = {
   settings: Pick<SettingsService, 'get' | 'update' | 'onChange' | 'loadProblem'>;
 };
 export type LocalAdapterOptions = Pick<LocalServicesDeps, 'localOnlyCustomJs' | 'localOnlyLargeIcons'>;
-export type LocalAdapterDeps = LocalOwners & LocalAdapterOptions & { log: Logger; now: () => number };
+export type LocalAdapterDeps = LocalOwners & LocalAdapterOptions & Pick<LocalServicesDeps, 'isInCall' | 'log' | 'now'>;
 export type LocalAdapter = ReturnType<typeof createLocalAdapter>;
 /** Each kind in its store's order. */
 export type LocalSnapshot = Readonly<Record<EntityKind, readonly LocalEntity[]>> & {
@@ -32,9 +31,9 @@ export type LocalSnapshot = Readonly<Record<EntityKind, readonly LocalEntity[]>>
 export const SYNC_ADAPTER_OPTIONS: LocalAdapterOptions = { localOnlyCustomJs: true, localOnlyLargeIcons: true };
 
 export function createLocalAdapter(deps: LocalAdapterDeps) {
-  const { registry, workspaces, network, settings, log, now, localOnlyCustomJs, localOnlyLargeIcons } = deps;
+  const { registry, workspaces, network, settings, log, now } = deps;
   const stores: Record<EntityKind, LocalStore> = {
-    services: createLocalServices({ registry, log, now, localOnlyCustomJs, localOnlyLargeIcons }),
+    services: createLocalServices(deps),
     workspaces: createLocalWorkspaces({ workspaces, log, now }),
     networkProfiles: createLocalProfiles({ network, log }),
   };

@@ -25,14 +25,20 @@ export type LocalServicesDeps = {
   /** A service's own script never leaves this computer, and is never replaced from outside. */
   localOnlyCustomJs: boolean;
   localOnlyLargeIcons: boolean;
+  /** Nothing from elsewhere touches a service in which somebody talks: another address or an end would cut them off. */
+  isInCall?: (serviceId: string) => boolean;
 };
 
 export function createLocalServices(deps: LocalServicesDeps): LocalStore {
-  const { registry, log, now, localOnlyCustomJs, localOnlyLargeIcons } = deps;
+  const { registry, log, now, localOnlyCustomJs, localOnlyLargeIcons, isInCall = () => false } = deps;
   let rejectedPatterns = 0;
 
   const keepsIcon = ({ iconDataUrl }: ServiceInstance) =>
     localOnlyLargeIcons && iconDataUrl !== null && iconDataUrl.length > MAX_SYNCED_ICON_CHARS;
+
+  function refuseInCall(id: string) {
+    if (isInCall(id)) throw new ApplyError('in_call');
+  }
 
   function entityOf(service: ServiceInstance): LocalEntity {
     const data = serviceData(service);
@@ -112,6 +118,7 @@ export function createLocalServices(deps: LocalServicesDeps): LocalStore {
     update(id, data) {
       const current = registry.get(id);
       if (!current) throw new ApplyError('not_found');
+      refuseInCall(id);
       const patch = servicePatchOf(checkFields(data, current), true);
       try {
         registry.upsert(applyServicePatch(current, patch));
@@ -121,6 +128,9 @@ export function createLocalServices(deps: LocalServicesDeps): LocalStore {
       }
     },
 
-    remove: (id) => registry.remove(id, { clearData: false }),
+    remove(id) {
+      refuseInCall(id);
+      return registry.remove(id, { clearData: false });
+    },
   };
 }

@@ -13,8 +13,8 @@ import { followTriggers } from './triggers';
 export type SyncCore = SyncService & { start(): void; stop(): Promise<void> };
 
 export function createSyncCore(deps: SyncDeps): SyncCore {
-  const { registry, workspaces, network, settings, timers, now, log } = deps;
-  const adapter = createLocalAdapter({ registry, workspaces, network, settings, log, now, ...SYNC_ADAPTER_OPTIONS });
+  const { timers } = deps;
+  const adapter = createLocalAdapter({ ...deps, ...SYNC_ADAPTER_OPTIONS });
   const membership = createMembership(deps, adapter);
   const rounds = createRounds(deps, membership);
   const operations = createGroupOperations(deps, membership, rounds);

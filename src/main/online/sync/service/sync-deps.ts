@@ -16,6 +16,7 @@ export type SyncDeps = LocalOwners & {
   /** Of the application's own session, never a service's. */
   fetch: Session['fetch'];
   hubUrl: string;
+  isInCall: (serviceId: string) => boolean;
   hub: Pick<HubClient, 'status' | 'onStatus' | 'onAccountChanged' | 'onSyncChanged' | 'syncCredential' | 'reconnect'>;
   onNetworkOnline: (listener: () => void) => Unsubscribe;
   onSystemResume: (listener: () => void) => Unsubscribe;
