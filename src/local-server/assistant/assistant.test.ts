@@ -121,6 +121,22 @@ test('a time has one form in every answer, and what the service shows stands in 
   expect((await assistant.use('read_conversation', { account, chat: 'Sari' })).messages).toEqual(among(message, told));
 });
 
+test('a service that was not read does not pass for one in which nothing is unread', async () => {
+  const [lost, read, forbidden, plain] = ['whatsapp-lost', 'whatsapp-read', 'whatsapp-forbidden', 'mail-1'];
+  await desktop.link.sendInventory([
+    ...[lost, read].map((id) => serviceEntry(id)),
+    serviceEntry(forbidden, { ai: { read: false, send: true } }),
+    serviceEntry(plain, { capabilities: ['unread.list', 'service.list'] }),
+  ]);
+  const services = [lost, read, forbidden, plain].map((id) => ({ ...entry, account: id, unread: 0 }));
+  services[1] = Object.assign(services[1]!, { chats: [] });
+  desktop.link.answerWith(() => ({ ok: true, result: { total: 0, services } }));
+  const skipped = async (input = {}) =>
+    (await assistant.use('list_unread', input)).services.map((service: Wire) => service.chats_skipped);
+  expect(await skipped()).toEqual(['not_loaded', undefined, undefined, undefined]);
+  expect(await skipped({ include_chats: false })).toEqual([undefined, undefined, undefined, undefined]);
+});
+
 test('an assistant cannot pass as the dashboard', async () => {
   expect((await assistant.use('send_message', { ...SEND, origin: 'web' })).refusal).toMatch(/origin/);
   expect(rig.server.hub.commands.waitingFor(desktop.device.device_id)).toEqual([]);

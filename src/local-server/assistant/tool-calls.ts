@@ -1,5 +1,6 @@
 // What happens when an assistant calls a tool.
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
+import type * as z from 'zod';
 import { type Clock, SECOND_MS } from '../frame/clock';
 import { Refusal } from '../frame/refusal';
 import { waitFor } from '../frame/wait-for';
@@ -8,7 +9,7 @@ import type { InventoryService } from '../hub/inventories';
 import type { Failure } from '../hub/outcome';
 import { resolveDevice, type Wish } from './choose-device';
 import { describeRefusal } from './refusal-advice';
-import type { CommandTool } from './tools';
+import type { COMMAND_TOOLS, CommandTool } from './tools';
 
 export type Caller = {
   accountId: string;
@@ -30,6 +31,16 @@ const answer = (value: Record<string, unknown>): CallToolResult => ({
   content: asText(value),
   structuredContent: value,
 });
+
+type UnreadList = z.output<typeof COMMAND_TOOLS.list_unread.outputSchema>;
+
+/** A desktop gives no reason for a service that it could not read. Its count would pass for "nothing is unread". */
+function nameUnreadServices({ total, services }: UnreadList, known: InventoryService[]): UnreadList {
+  const readable = known.filter(({ ai, capabilities }) => ai.read && capabilities.includes('conversation.read'));
+  const isMissing = ({ account, chats, chats_skipped }: UnreadList['services'][number]) =>
+    !chats && !chats_skipped && readable.some((service) => service.account === account);
+  return { total, services: services.map((one) => (isMissing(one) ? { ...one, chats_skipped: 'not_loaded' } : one)) };
+}
 
 export async function callCommand(
   { accountId, tokenId, hub }: Caller,
@@ -57,10 +68,10 @@ export async function callCommand(
     const order = { deviceId: chosen.id, type: tool.command, origin: 'ai', tokenId, account, payload } as const;
     const outcome = await hub.ask(order, signal);
     if (!outcome.ok) return refuse(outcome.error, servicesOn(chosen.id));
-    const result = tool.outputSchema.safeParse(outcome.result);
-    return result.success
-      ? answer(result.data)
-      : refuse({ code: 'failed', message: "The desktop's answer is unreadable." });
+    const { success, data } = tool.outputSchema.safeParse(outcome.result);
+    if (!success) return refuse({ code: 'failed', message: "The desktop's answer is unreadable." });
+    const wantsChats = 'include_chats' in payload && payload.include_chats === true;
+    return answer(wantsChats && 'total' in data ? nameUnreadServices(data, servicesOn(chosen.id)) : data);
   } catch (error) {
     if (error instanceof Refusal) return refuse(error);
     throw error;

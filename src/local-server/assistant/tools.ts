@@ -87,9 +87,12 @@ export const COMMAND_TOOLS = {
             .optional()
             .describe('So many more chats are unread than "chats" holds. Tell the user, or ask again a little later'),
           chats_skipped: z
-            .enum(['in_use', 'not_logged_in', 'reads_disabled', 'permission'])
+            .enum(['in_use', 'not_logged_in', 'reads_disabled', 'permission', 'not_loaded'])
             .optional()
-            .describe('Why there are no chats. "permission": the user has not allowed you to read here'),
+            .describe(
+              'Why there are no chats. "permission": the user has not allowed you to read here. "not_loaded": the ' +
+                'service has not opened in time, and "unread" may be wrong. Ask again in a minute',
+            ),
         }),
       ),
     }),
