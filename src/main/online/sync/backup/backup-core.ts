@@ -1,9 +1,12 @@
 // Saves the setup of this computer to a file, and restores one: first it is inspected, then imported by its token.
+import { randomUUID } from 'node:crypto';
+import { rename, rm } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { CoreError } from '../../../../shared/base/core-error';
 import type { Lang } from '../../../../shared/base/language';
 import type { BackupImportOptions, BackupOpenResult } from '../../../../shared/online/backup';
 import type { Logger } from '../../../base/logging/log';
-import { writeAtomic } from '../../../base/storage/atomic-write';
+import { syncDirAsync, writeTempFileAsync } from '../../../base/storage/atomic-write';
 import type { SyncService } from '../contract';
 import { errorCode } from '../document/apply-error';
 import { ENTITY_KINDS, liveRecords, type SyncDoc } from '../document/sync-doc';
@@ -58,10 +61,15 @@ export function createBackupCore({ owners, sync, dialogs, appVersion, lang, now,
     return null;
   }
 
-  function write(path: string, content: string) {
+  /** A network drive or a USB stick may take minutes. All else goes on meanwhile. */
+  async function write(path: string, content: string) {
+    const temporary = `${path}.tmp-${randomUUID()}`;
     try {
-      writeAtomic(path, content);
+      await writeTempFileAsync(temporary, content);
+      await rename(temporary, path);
+      await syncDirAsync(dirname(path)).catch(() => {}); // some drives cannot
     } catch (error) {
+      await rm(temporary, { force: true }).catch(() => {});
       log.warn('berkas cadangan gagal ditulis', { error: errorCode(error) });
       const reason = errorCode(error);
       const isFull = reason === 'ENOSPC' || reason === 'EDQUOT';
@@ -94,7 +102,7 @@ export function createBackupCore({ owners, sync, dialogs, appVersion, lang, now,
 
       const path = await chooseBackupPath(dialogs, time);
       if (path === null) return { saved: false, path };
-      write(path, content);
+      await write(path, content);
       log.info('cadangan disimpan', { encrypted: passphrase !== null, services: summary.services, withSecrets });
       return { saved: true, path };
     },
