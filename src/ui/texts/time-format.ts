@@ -1,6 +1,7 @@
 // Dates, times and durations in the user's language. An invalid date gives an empty text.
 import type { Lang } from '../../shared/base/language';
 import { translatorFor } from './dictionaries';
+import { dateFormat, relativeFormat } from './formatters';
 import { localeOf } from './translator';
 
 const SECOND = 1_000;
@@ -14,42 +15,23 @@ export type Instant = number | string | null | undefined;
 const timeOf = (instant: Instant) =>
   typeof instant === 'string' ? Date.parse(instant) : typeof instant === 'number' ? instant : Number.NaN;
 
-/** A formatter keeps the time zone in which it was made, and whoever travels needs another one. */
-export const withTimeZone = (key: string) => `${key} ${new Date().getTimezoneOffset()}`;
+const CLOCK = { hour: '2-digit', minute: '2-digit' } as const;
+const SHORT_DATE = { day: 'numeric', month: 'short', year: 'numeric' } as const;
+const LONG_DATE = { weekday: 'long', day: 'numeric', month: 'long' } as const;
 
-/** Making a formatter is slow, so each language keeps its own. */
-function formatterOf<Formatter>(make: (locale: string) => Formatter) {
-  const made = new Map<string, Formatter>();
-  return (lang: Lang) => {
-    const key = withTimeZone(lang);
-    const formatter = made.get(key) ?? make(localeOf(lang));
-    made.set(key, formatter);
-    return formatter;
-  };
-}
-
-const clockTime = { hour: '2-digit', minute: '2-digit' } as const;
-const shortDate = { day: 'numeric', month: 'short', year: 'numeric' } as const;
-const timeFormat = formatterOf((locale) => new Intl.DateTimeFormat(locale, clockTime));
-const dateFormat = formatterOf((locale) => new Intl.DateTimeFormat(locale, shortDate));
-const dateTimeFormat = formatterOf((locale) => new Intl.DateTimeFormat(locale, { ...shortDate, ...clockTime }));
-const longDateFormat = formatterOf(
-  (locale) => new Intl.DateTimeFormat(locale, { weekday: 'long', day: 'numeric', month: 'long' }),
-);
-const relativeFormat = formatterOf((locale) => new Intl.RelativeTimeFormat(locale, { numeric: 'auto' }));
-
-const format = (formatter: Intl.DateTimeFormat, time: number) => (Number.isNaN(time) ? '' : formatter.format(time));
+const format = (time: number, lang: Lang, options: Intl.DateTimeFormatOptions) =>
+  Number.isNaN(time) ? '' : dateFormat(localeOf(lang), options).format(time);
 
 export const formatDate = (instant: Instant, lang: Lang, withTime = false) =>
-  format(withTime ? dateTimeFormat(lang) : dateFormat(lang), timeOf(instant));
+  format(timeOf(instant), lang, { ...SHORT_DATE, ...(withTime && CLOCK) });
 
-export const formatLongDate = (instant: Instant, lang: Lang) => format(longDateFormat(lang), timeOf(instant));
+export const formatLongDate = (instant: Instant, lang: Lang) => format(timeOf(instant), lang, LONG_DATE);
 
 /** Today's times need no date. */
 export function formatTimeOrDate(instant: Instant, now: number, lang: Lang): string {
   const time = timeOf(instant);
   const isToday = new Date(time).toDateString() === new Date(now).toDateString();
-  return isToday ? format(timeFormat(lang), time) : formatDate(time, lang, true);
+  return isToday ? format(time, lang, CLOCK) : formatDate(time, lang, true);
 }
 
 /** For the end of a wait. The seconds are not written, so the next full minute counts: before it all is as it was. */
@@ -58,10 +40,12 @@ export const formatUntil = (instant: Instant, now: number, lang: Lang) =>
 
 function relativeText(distance: number, time: number, lang: Lang): string {
   const size = Math.abs(distance);
+  const write = (unitMs: number, unit: Intl.RelativeTimeFormatUnit) =>
+    relativeFormat(localeOf(lang), { numeric: 'auto' }).format(Math.round(distance / unitMs), unit);
   if (size >= 7 * DAY) return formatDate(time, lang);
-  if (size >= DAY) return relativeFormat(lang).format(Math.round(distance / DAY), 'day');
-  if (size >= HOUR) return relativeFormat(lang).format(Math.round(distance / HOUR), 'hour');
-  return relativeFormat(lang).format(Math.round(distance / MINUTE), 'minute');
+  if (size >= DAY) return write(DAY, 'day');
+  if (size >= HOUR) return write(HOUR, 'hour');
+  return write(MINUTE, 'minute');
 }
 
 export function formatRelative(instant: Instant, now: number, lang: Lang, justNow: string): string {

@@ -1,16 +1,12 @@
 // Sizes of files and of traffic, in the language of the page.
 import type { Lang } from '../../../shared/base/language';
+import { numberFormat } from '../../texts/formatters';
 import { localeOf } from '../../texts/translator';
 
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
-const formats = new Map<string, Intl.NumberFormat>();
 
-function format(value: number, decimals: number, lang: Lang): string {
-  const key = `${lang}${decimals}`;
-  const known = formats.get(key) ?? new Intl.NumberFormat(localeOf(lang), { maximumFractionDigits: decimals });
-  formats.set(key, known);
-  return known.format(value);
-}
+const format = (value: number, maximumFractionDigits: number, lang: Lang) =>
+  numberFormat(localeOf(lang), { maximumFractionDigits }).format(value);
 
 function inUnits(bytes: number, lang: Lang, decimalsOf: (value: number) => number): string {
   if (!Number.isFinite(bytes) || bytes <= 0) return `0 ${UNITS[0]}`;

@@ -1,24 +1,14 @@
 // Times as the chat shows them. Days are those of this computer's clock; an invalid time gives an empty text.
 import type { Lang } from '../../../../shared/base/language';
-import { withTimeZone } from '../../../texts/time-format';
+import { dateFormat } from '../../../texts/formatters';
 import { localeOf } from '../../../texts/translator';
 
 const DAY_MS = 86_400_000;
 const CLOCK = { hour: '2-digit', minute: '2-digit' } as const;
 
-const formatters = new Map<string, Intl.DateTimeFormat>();
-
-/** Making a formatter is slow, so each is made once. */
-export function dateFormatFor(lang: Lang, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
-  const key = withTimeZone(lang + JSON.stringify(options));
-  const formatter = formatters.get(key) ?? new Intl.DateTimeFormat(localeOf(lang), options);
-  formatters.set(key, formatter);
-  return formatter;
-}
-
 function format(lang: Lang, time: number, options: Intl.DateTimeFormatOptions): string {
   const date = new Date(time);
-  return Number.isNaN(date.getTime()) ? '' : dateFormatFor(lang, options).format(date);
+  return Number.isNaN(date.getTime()) ? '' : dateFormat(localeOf(lang), options).format(date);
 }
 
 /** Most questions are about the same day as the last one, and a thread asks thousands. */

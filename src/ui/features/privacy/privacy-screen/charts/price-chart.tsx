@@ -1,7 +1,8 @@
 // The price history of one asset, which pointer and arrow keys can read candle by candle.
 import { Fragment, type KeyboardEvent, type PointerEvent, useId, useMemo, useState } from 'react';
 import type { Candle, MarketInterval, MarketQuote } from '../../../../../shared/privacy/market';
-import { dateFormat, formatChange, formatCompact, formatPrice } from '../format/market-format';
+import { dateFormat } from '../../../../texts/formatters';
+import { formatChange, formatCompact, formatPrice } from '../format/market-format';
 import type { ChartType } from '../privacy-screen-store';
 import { usePrivacyScreenTranslator } from '../privacy-screen-translator';
 import { ChartDrawing, candleColor, trendColor } from './chart-drawing';

@@ -1,6 +1,6 @@
 // The labels of the chart's time axis: at round local times, as many as there is room for.
 import { INTERVAL_MS, type MarketInterval } from '../../../../../shared/privacy/market';
-import { dateFormat } from '../format/market-format';
+import { dateFormat } from '../../../../texts/formatters';
 
 export type TimeTick = {
   index: number;

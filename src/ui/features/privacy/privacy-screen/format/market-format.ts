@@ -1,6 +1,6 @@
 // How the dashboard writes prices, changes, volumes and times.
 import type { MarketQuote } from '../../../../../shared/privacy/market';
-import { withTimeZone } from '../../../../texts/time-format';
+import { dateFormat, numberFormat } from '../../../../texts/formatters';
 
 export type Direction = 'up' | 'down' | 'flat';
 type Value = number | null | undefined;
@@ -9,19 +9,6 @@ const MISSING = '—';
 const FLAT_BELOW_PERCENT = 0.005;
 
 const isNumber = (value: Value): value is number => Number.isFinite(value);
-
-/** Making a formatter takes far longer than using it. */
-function cached<Options, Format>(Make: new (locale: string, options: Options) => Format) {
-  const made = new Map<string, Format>();
-  return (locale: string, options: Options): Format => {
-    const key = withTimeZone(`${locale}|${JSON.stringify(options)}`);
-    const format = made.get(key) ?? new Make(locale, options);
-    made.set(key, format);
-    return format;
-  };
-}
-const numberFormat = cached<Intl.NumberFormatOptions, Intl.NumberFormat>(Intl.NumberFormat);
-export const dateFormat = cached<Intl.DateTimeFormatOptions, Intl.DateTimeFormat>(Intl.DateTimeFormat);
 
 const withDecimals = (value: number, decimals: number, locale: string) =>
   numberFormat(locale, { minimumFractionDigits: decimals, maximumFractionDigits: decimals }).format(value);
