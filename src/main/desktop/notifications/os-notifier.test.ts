@@ -46,7 +46,7 @@ test('only the first answer counts', () => {
   created[0]!.press(1);
   created[0]!.click();
   show('b');
-  notifications.closeAll();
+  notifications.close('b');
   assert.deepEqual(heard, ['button 1', 'close']);
 });
 
