@@ -11,7 +11,9 @@ const PAGE = `<!doctype html><title>Chat</title><body style="margin:0">
   ${telling("{ hasKeyboard: field.matches(':focus') }")}
   onkeydown = ({ key }) => void (key === 'F8' && open('/popup')); // false would keep the Tab key
 </script>`;
-const RINGED = `document.hasFocus() && document.activeElement.matches('button:focus-visible')`;
+/** Elsewhere a screen reader would not say the first control. */
+const SAID = '[role=application] button:focus-visible';
+const RINGED = `document.hasFocus() && document.activeElement.matches('${SAID}')`;
 const IN_PAGE = [700, 500] as const;
 /** Each of several faults showed only now and then. */
 const TURNS = 5;

@@ -8,6 +8,7 @@ import { CallsBannerRegion } from '../features/sharing/calls/signs/call-banners'
 import { LiveViewBannerSlot } from '../features/sharing/live-view/signs/banner-slots';
 import { ShareBannerSlot } from '../features/sharing/screen-share/signs/share-banners';
 import { cn } from '../kit/controls/class-names';
+import { CONTROL_BAND } from '../kit/controls/control-band';
 import { ErrorBoundary } from '../kit/controls/error-boundary';
 import { FeaturePieces } from '../kit/controls/feature-pieces';
 import { CONTENT_AREA_ID } from '../logic/view-host/content-area-id';
@@ -64,21 +65,23 @@ function Stage() {
 export function MainArea() {
   return (
     <main className="relative flex min-w-0 flex-1 flex-col">
-      <TopBar />
-      <div className="mr-1.5 shrink-0">
-        <ErrorBoundary>
-          <StallBannerHost />
-          <LeftTextBanner />
-        </ErrorBoundary>
-        <FeaturePieces>
-          <LiveViewBannerSlot />
-          <ShareBannerSlot />
-          <CallsBannerRegion />
-          <SendGuardBanners />
-          <AccountBanner />
-          <UpdateBanners />
-          <TelemetryNotice />
-        </FeaturePieces>
+      <div {...CONTROL_BAND}>
+        <TopBar />
+        <div className="mr-1.5 shrink-0">
+          <ErrorBoundary>
+            <StallBannerHost />
+            <LeftTextBanner />
+          </ErrorBoundary>
+          <FeaturePieces>
+            <LiveViewBannerSlot />
+            <ShareBannerSlot />
+            <CallsBannerRegion />
+            <SendGuardBanners />
+            <AccountBanner />
+            <UpdateBanners />
+            <TelemetryNotice />
+          </FeaturePieces>
+        </div>
       </div>
       <ContentArea />
       <StandInField />

@@ -6,6 +6,7 @@ import { CallsTitlebarChip } from '../../features/sharing/calls/signs/calls-titl
 import { LiveViewTitlebarChip } from '../../features/sharing/live-view/signs/title-bar-chip';
 import { ShareTitlebarItem } from '../../features/sharing/screen-share/signs/share-titlebar-menu';
 import { cn } from '../../kit/controls/class-names';
+import { CONTROL_BAND } from '../../kit/controls/control-band';
 import { FeaturePieces } from '../../kit/controls/feature-pieces';
 import { Wordmark } from '../../kit/icons/wordmark';
 import { TitleBarToastSlot, useHasTitleBarToast } from '../../kit/toasts/title-bar-toast';
@@ -45,24 +46,26 @@ export function TitleBar({ mode }: { mode: TitleBarMode }) {
       <div className="flex min-w-0 items-center pl-1">
         {mode !== 'bare' && <Wordmark label={t('common.appName')} className="h-[13px]" />}
       </div>
-      <div className="@container flex min-w-0 justify-center">
-        {hasToast && (hasControls || isForced) && <TitleBarToastSlot force={isForced} />}
-        {!hasToast && hasControls && <SearchButton inert={isBehindDialog} />}
-      </div>
-      <div className="flex min-w-0 items-center justify-end gap-0.5" inert={isBehindDialog}>
-        {hasControls && (
-          <>
-            <FeaturePieces>
-              <LiveViewTitlebarChip />
-              <ShareTitlebarItem />
-              <CallsTitlebarChip />
-              <UpdatePill />
-            </FeaturePieces>
-            <DownloadsButton />
-            <LockButton />
-            <DoNotDisturbToggle />
-          </>
-        )}
+      <div {...CONTROL_BAND}>
+        <div className="@container flex min-w-0 justify-center">
+          {hasToast && (hasControls || isForced) && <TitleBarToastSlot force={isForced} />}
+          {!hasToast && hasControls && <SearchButton inert={isBehindDialog} />}
+        </div>
+        <div className="flex min-w-0 items-center justify-end gap-0.5" inert={isBehindDialog}>
+          {hasControls && (
+            <>
+              <FeaturePieces>
+                <LiveViewTitlebarChip />
+                <ShareTitlebarItem />
+                <CallsTitlebarChip />
+                <UpdatePill />
+              </FeaturePieces>
+              <DownloadsButton />
+              <LockButton />
+              <DoNotDisturbToggle />
+            </>
+          )}
+        </div>
       </div>
     </header>
   );
