@@ -1,19 +1,22 @@
 // The page's requests to the lock. None throws: the screen that asked shows the refusal.
-import type { LockAttemptResult, LockTarget } from '../../../../shared/privacy/lock-status';
+import type { LockAttemptResult, LockStatus, LockTarget } from '../../../../shared/privacy/lock-status';
 import { toast } from '../../../logic/toasts/toast-queue';
 import { getBridge } from '../../../state/bridge/bridge';
+import { useAppStore } from '../../../state/store/app-store';
 import { setLock } from '../../../state/store/records';
 import { getTranslator } from '../../../texts/ui-translator';
 
-export const refreshLockStatus = () =>
-  getBridge()
-    .invoke('lock:status')
-    .then(setLock, () => {});
+/** An event that comes before the answer is newer: it may tell of a lock that the answer does not know. */
+async function store(answer: Promise<LockStatus>) {
+  const { lock } = useAppStore.getState();
+  const status = await answer;
+  if (useAppStore.getState().lock === lock) setLock(status);
+}
 
 async function ask(request: Promise<LockAttemptResult>, { alwaysRefresh = false } = {}): Promise<LockAttemptResult> {
   try {
     const result = await request;
-    if (result.ok || alwaysRefresh) await refreshLockStatus();
+    if (result.ok || alwaysRefresh) await store(getBridge().invoke('lock:status')).catch(() => {});
     return result;
   } catch {
     return { ok: false, reason: 'error', retryAt: null };
@@ -36,9 +39,9 @@ export const setBiometricUnlock = (isEnabled: boolean, secret: string | null) =>
   ask(getBridge().invoke('lock:setBiometric', isEnabled, secret));
 
 export const lockService = (id: string) =>
-  getBridge()
-    .invoke('lock:lockService', id)
-    .then(setLock, (error) => void toast.error(getTranslator().t('lock.service.error'), error));
+  store(getBridge().invoke('lock:lockService', id)).catch(
+    (error) => void toast.error(getTranslator().t('lock.service.error'), error),
+  );
 
 export const biometricStatus = () =>
   getBridge()
