@@ -40,7 +40,8 @@ export function createShellPanels(tell: Tell): ShellFunctions {
 
   return {
     createPanel(panel: number, closeLabel: string) {
-      const host = document.createElement('div');
+      // A screen reader says a control that the Tab key reaches from another page only in an application.
+      const host = make('div', { 'data-panel': true, role: 'application' });
       const root = host.attachShadow({ mode: 'open' });
       const sheet = new CSSStyleSheet();
       sheet.replaceSync(STYLE);

@@ -99,9 +99,15 @@ export function createShellViews(tell: Tell): ShellFunctions {
     for (const [id, element] of views) element.toggleAttribute('data-had-keyboard', id === view);
   }
 
+  /** The Tab key has led out of it, to the button that closes a popup. */
+  const isLeftForPanel = (element: ControlledFrame) =>
+    element.matches('[data-had-keyboard]') &&
+    document.activeElement?.matches('[data-panel]') &&
+    document.activeElement.shadowRoot?.querySelector(':focus-visible');
+
   /** False: a menu or a box lies above all views, and keeps the keyboard. */
   function moveFocus(element: ControlledFrame): boolean {
-    if (document.querySelector('[data-layer]')) return false;
+    if (document.querySelector('[data-layer]') || isLeftForPanel(element)) return false;
     takeFocus(element);
     return true;
   }

@@ -19,7 +19,7 @@ const IN_PAGE = [700, 500] as const;
 const TURNS = 5;
 const BACK_MS = 1_000;
 
-test('the Tab key leads out of a service or its popup to the window, and stays there', async () => {
+test('the Tab key leads out of a service or its popup to the window, and to what closes the popup', async () => {
   const site = await startTellingSite<{ hasKeyboard: boolean }>((_, response) => response.end(PAGE));
   onTestFinished(site.stop);
   const { app, inOwnPage, click } = await startUnattachedApplication({ services: site.services('chat', 'mail') });
@@ -38,4 +38,10 @@ test('the Tab key leads out of a service or its popup to the window, and stays t
   await app.xdotool('key', 'F8');
   await until(() => hasKeyboard('popup'), 'the popup');
   for (let turn = 0; turn < TURNS; turn++) await leave('popup', 'Tab');
+  await until(() => click(IN_PAGE).then(() => pause(300, hasKeyboard('popup'))), 'the keyboard in the popup');
+  await app.xdotool('key', 'shift+Tab');
+  await until(() => !hasKeyboard('popup'), 'the way out');
+  await pause(BACK_MS);
+  await app.xdotool('key', 'Return');
+  await until(() => hasKeyboard('chat'), 'the end of the popup');
 }, 300_000);
