@@ -1,4 +1,4 @@
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
 import { build } from 'vite';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { MenuRequest } from './menu-layer';
@@ -120,6 +120,20 @@ test('a box answers with the button, shows markup as text and keeps the focus in
   expect(await answerBox(clickBeside)).toEqual({ button: 1, isChecked: false });
   expect(await answerBox(press('Tab', 'Tab', 'Space', 'Shift+Tab', 'Enter'))).toEqual({ button: 1, isChecked: true });
   expect(await answerBox(() => page.evaluate(() => layers.closeMessageBox(7)))).toBeNull();
+});
+
+test('a box that says much keeps its buttons in the window, and the keyboard shows the rest of it', async () => {
+  const bottomOf = async (part: Locator) => {
+    const { y, height } = (await part.boundingBox())!;
+    return y + height;
+  };
+  const read = async () => {
+    expect(await bottomOf(page.getByRole('button', { name: 'Wait' }))).toBeLessThan(500);
+    await page.keyboard.press('End');
+    await expect.poll(() => bottomOf(page.locator('.detail'))).toBeLessThan(500);
+    await page.keyboard.press('Escape');
+  };
+  await answerBox(read, { detail: 'One more line\n'.repeat(80) });
 });
 
 test('once the upper one of two boxes is answered, the other one hears the keyboard', async () => {

@@ -23,21 +23,22 @@ const ICONS = {
 const STILL_MS = 500;
 
 const STYLE = `
-.scrim { position: absolute; inset: 0; display: grid; place-items: center; padding: 24px; background: light-dark(rgb(28 28 44 / .32), rgb(4 4 8 / .58)); animation: fade .16s; }
-.box { display: flex; flex-direction: column; width: min(440px, 100%); max-height: 100%; border-radius: 14px; background: var(--raised); outline: none;
+.scrim { position: absolute; inset: 0; display: grid; grid-template-rows: minmax(0, 1fr); place-items: center; padding: 24px; background: light-dark(rgb(28 28 44 / .32), rgb(4 4 8 / .58)); animation: fade .16s; }
+/* The whole box scrolls, so that the keys of whoever is on a button do it, too. */
+.box { width: min(440px, 100%); max-height: 100%; overflow-y: auto; border-radius: 14px; background: var(--raised); outline: none;
   animation: appear .2s cubic-bezier(.2,.8,.2,1); box-shadow: 0 0 0 1px var(--edge), 0 8px 20px -6px rgb(0 0 0 / .25), 0 32px 72px -16px var(--shade); }
-.alone { padding: 0; background: var(--raised); animation: none; }
+.alone { grid-template-rows: auto; padding: 0; background: var(--raised); animation: none; }
 .alone .title, .bar { display: none; }
 .alone .bar { display: block; }
 .alone .box { width: 100%; border-radius: 0; box-shadow: none; animation: none; }
 .alone .content { padding-top: 8px; }
-.bar { flex: none; height: 36px; padding: 10px 120px 0 20px; overflow: hidden; color: var(--subtle); font-size: 12px; line-height: 17px;
+.bar { height: 36px; padding: 10px 120px 0 20px; overflow: hidden; color: var(--subtle); font-size: 12px; line-height: 17px;
   white-space: nowrap; text-overflow: ellipsis; app-region: drag; }
-.content { display: flex; gap: 14px; min-height: 0; padding: 20px 20px 4px; }
+.content { display: flex; gap: 14px; padding: 20px 20px 4px; }
 .icon { flex: none; display: grid; place-items: center; width: 36px; height: 36px; border-radius: 10px; background: var(--accent-soft); color: var(--accent-text); }
 .icon.warning { background: var(--warning-soft); color: var(--warning); }
 .icon svg { width: 20px; height: 20px; }
-.text { flex: 1; min-width: 0; overflow-y: auto; overflow-wrap: anywhere; white-space: pre-wrap; user-select: text; }
+.text { flex: 1; min-width: 0; overflow-wrap: anywhere; white-space: pre-wrap; user-select: text; }
 .title { margin: 0 0 2px; color: var(--subtle); font-size: 12px; line-height: 17px; }
 .message { margin: 0; font-size: 15px; line-height: 22px; font-weight: 600; letter-spacing: -.006em; }
 .detail { margin: 6px 0 0; color: var(--muted); }
@@ -46,7 +47,7 @@ label { display: flex; align-items: center; gap: 8px; padding: 12px 20px 0; }
 .icon + .text { align-self: center; }
 input { width: 16px; height: 16px; margin: 0; accent-color: var(--accent); }
 /* Callers name the button that agrees first; the application's dialogs have it at the right. */
-.buttons { display: flex; flex-flow: row-reverse wrap; gap: 8px; padding: 20px; }
+.buttons { position: sticky; bottom: 0; display: flex; flex-flow: row-reverse wrap; gap: 8px; padding: 20px; background: var(--raised); }
 button { min-width: 76px; min-height: 34px; padding: 6px 14px; border: 1px solid var(--line-strong); border-radius: 8px; background: transparent;
   color: inherit; font: inherit; font-weight: 500; cursor: default; overflow-wrap: anywhere; }
 .early button { pointer-events: none; }
