@@ -175,10 +175,20 @@ export function createWindows(deps: WindowsDeps) {
       panel?.place(bounds, panelLayer, isVisible);
     }
 
+    /** A small window leaves a popup less than that: what lay outside, no scrolling would reach. */
+    const leastSize = (): Size => {
+      const around = panel?.resolveArea() ?? minimumSize;
+      return {
+        width: Math.min(minimumSize.width, around.width),
+        height: Math.min(minimumSize.height, around.height),
+      };
+    };
+
     function change(next: Rectangle, isOldNews = false) {
       const before = bounds;
-      const width = Math.max(next.width, minimumSize.width);
-      const height = Math.max(next.height, minimumSize.height);
+      const least = leastSize();
+      const width = Math.max(next.width, least.width);
+      const height = Math.max(next.height, least.height);
       const wanted = { x: next.x, y: next.y, width, height };
       bounds = Object.freeze(panel?.keepBarInReach(wanted) ?? wanted);
       if (state === 'normal' && !isOldNews) normalBounds = bounds;
@@ -488,8 +498,8 @@ function resolveFirstBounds(options: WindowOptions, around: Rectangle): Rectangl
     height: contentSize.height + frame.height,
   };
   const wanted = { ...common, ...wantedForContent, ...bounds };
-  const width = Math.max(Math.min(wanted.width, around.width), minimumSize?.width ?? 0);
-  const height = Math.max(Math.min(wanted.height, around.height), minimumSize?.height ?? 0);
+  const width = Math.min(Math.max(wanted.width, minimumSize?.width ?? 0), around.width);
+  const height = Math.min(Math.max(wanted.height, minimumSize?.height ?? 0), around.height);
   return Object.freeze({
     x: bounds.x ?? Math.round(around.x + (around.width - width) / 2),
     y: bounds.y ?? Math.round(around.y + (around.height - height) / 2),

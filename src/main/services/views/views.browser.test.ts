@@ -179,6 +179,8 @@ test('only a click opens a popup, which shares the sign-in, or leads to another 
   const popup = await soon(findPopup, 'its window');
   assert.deepEqual(views.manager.serviceForSender(popup.page!), { id: 'a', kind: 'popup' });
   await soon(() => popup.isFocused && popup.page?.url.endsWith('/popup'), 'its page');
+  popup.setMinimumSize({ width: 360, height: 5_000 });
+  assert.ok(popup.bounds.height < views.window.bounds.height); // no scrolling reaches what lies outside
   popup.close();
   views.window.focus();
   await soon(() => views.window.isFocused, 'the window behind it');
