@@ -11,13 +11,13 @@ import { createInstanceLock } from './instance-lock';
 
 const report = (error: unknown) => assert.fail(String(error));
 const no = () => false;
+const deps = { onSecondInstance() {}, takePicture: null, onLost: () => assert.fail('the folder was lost'), report };
 
 test('one start holds the folder; a later one goes once it may, or takes over', async () => {
   const userDataFolder = mkdtempSync(join(tmpdir(), 'lock-'));
   onTestFinished(() => rmSync(userDataFolder, { recursive: true }));
   const knocks: SecondInstance[] = [];
-  const create = () =>
-    createInstanceLock({ userDataFolder, onSecondInstance: (other) => knocks.push(other), takePicture: null, report });
+  const create = () => createInstanceLock({ ...deps, userDataFolder, onSecondInstance: (other) => knocks.push(other) });
   // Left behind by one that was killed, whose number another program has now.
   const left = { processId: process.pid, startedAt: 'long ago', socket: join(userDataFolder, 'instance.socket') };
   writeFileSync(join(userDataFolder, 'instance.json'), JSON.stringify(left));
@@ -36,13 +36,17 @@ test('one start holds the folder; a later one goes once it may, or takes over', 
   second.release();
 });
 
-test('a folder that was not closed on another computer is taken only when the person says so', async () => {
+test('a folder that was not closed on another computer is taken only when the person says so, and the other way round', async () => {
   const userDataFolder = mkdtempSync(join(tmpdir(), 'lock-'));
   onTestFinished(() => rmSync(userDataFolder, { recursive: true }));
   const note = join(userDataFolder, 'instance.json');
   const left = JSON.stringify({ processId: 1, startedAt: 'there', socket: 'there', computer: 'old-laptop' });
   writeFileSync(note, left);
-  const lock = createInstanceLock({ userDataFolder, onSecondInstance() {}, takePicture: null, report });
+  let isLost = false;
+  const onLost = () => {
+    isLost = true;
+  };
+  const lock = createInstanceLock({ ...deps, userDataFolder, onLost });
   const asked: string[] = [];
   const answer = (isClosed: boolean) => (computer: string) => {
     asked.push(computer);
@@ -52,7 +56,23 @@ test('a folder that was not closed on another computer is taken only when the pe
   assert.equal(readFileSync(note, 'utf8'), left);
   assert.equal(await lock.take(answer(true)), 'taken');
   assert.deepEqual(asked, ['old-laptop', 'old-laptop']);
+
+  writeFileSync(note, left); // the person goes on there
+  await until(() => isLost, 'the loss of the folder');
   lock.release();
+  assert.equal(readFileSync(note, 'utf8'), left);
+});
+
+test('a drive that holds no sockets does not keep a later start from the window', async () => {
+  const userDataFolder = mkdtempSync(join(tmpdir(), 'lock-'));
+  onTestFinished(() => rmSync(userDataFolder, { recursive: true }));
+  mkdirSync(join(userDataFolder, 'instance.socket')); // nobody can listen there
+  const onSecondInstance = (other: SecondInstance) => other.dismiss();
+  const create = () => createInstanceLock({ ...deps, userDataFolder, onSecondInstance, report() {} });
+  const [first, second] = [create(), create()];
+  assert.equal(await first.take(no), 'taken');
+  assert.equal(await second.take(no), 'refused');
+  first.release();
 });
 
 test('of many starts at once exactly one gets the folder', async () => {
@@ -61,9 +81,7 @@ test('of many starts at once exactly one gets the folder', async () => {
   writeFileSync(join(userDataFolder, 'instance.socket'), ''); // left behind by one that was killed, as is its turn
   mkdirSync(join(userDataFolder, 'instance.turn'));
   const onSecondInstance = (other: SecondInstance) => other.dismiss();
-  const locks = Array.from({ length: 8 }, () =>
-    createInstanceLock({ userDataFolder, onSecondInstance, takePicture: null, report }),
-  );
+  const locks = Array.from({ length: 8 }, () => createInstanceLock({ ...deps, userDataFolder, onSecondInstance }));
   const outcomes = await Promise.all(locks.map((lock) => lock.take(no)));
   assert.equal(outcomes.filter((outcome) => outcome !== 'refused').length, 1);
   for (const lock of locks) lock.release();
@@ -81,7 +99,7 @@ test.skipIf(process.platform !== 'linux')(
     await until(() => facts()[2] === 'Z', 'its end');
     const left = { processId, startedAt: facts()[21], socket: join(userDataFolder, 'instance.socket') };
     writeFileSync(join(userDataFolder, 'instance.json'), JSON.stringify(left));
-    const lock = createInstanceLock({ userDataFolder, onSecondInstance() {}, takePicture: null, report });
+    const lock = createInstanceLock({ ...deps, userDataFolder });
     assert.equal(await lock.take(no), 'taken');
     lock.release();
   },
