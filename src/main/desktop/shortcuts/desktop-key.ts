@@ -5,7 +5,7 @@ import type { Logger } from '../../base/logging/log';
 import { checkAccelerator } from './check-accelerator';
 
 /** Conflict: another program has it. */
-export type DesktopKeyProblem = 'invalid' | 'conflict';
+type DesktopKeyProblem = 'invalid' | 'conflict';
 export type DesktopKeyDeps = {
   shortcuts: GlobalShortcuts;
   onPressed: () => void;
@@ -17,6 +17,7 @@ export type DesktopKeyDeps = {
 export function createDesktopKey({ shortcuts, onPressed, onAnswer, log }: DesktopKeyDeps) {
   let chosen: string | null = null;
   let choices = 0;
+  let problem: DesktopKeyProblem | null = null;
   let held: string | null = null;
   let lastChange: Promise<unknown> = Promise.resolve();
 
@@ -57,17 +58,23 @@ export function createDesktopKey({ shortcuts, onPressed, onAnswer, log }: Deskto
     choose(accelerator: string | null) {
       if (accelerator === chosen) return;
       chosen = accelerator;
+      problem = null;
       const choice = ++choices;
       const change = async () => {
         if (choice !== choices) return;
         release();
         if (accelerator === null) return;
-        const problem = await register(accelerator);
-        if (choice === choices) onAnswer(problem, accelerator);
+        const answer = await register(accelerator);
+        if (choice !== choices) return;
+        problem = answer;
+        onAnswer(answer, accelerator);
       };
       lastChange = lastChange.then(() =>
         attemptAsync(change, (err) => log.error('jawaban pintasan global gagal', { err })),
       );
     },
+    /** Neither held nor with a problem: the desktop has yet to answer. */
+    isHeld: () => held !== null && held === chosen,
+    problem: () => problem,
   });
 }

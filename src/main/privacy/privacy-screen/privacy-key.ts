@@ -6,11 +6,10 @@ import type { PrivacyScreenStatus } from '../../../shared/privacy/privacy-screen
 import { type PrivacyShortcutPlatform, validatePrivacyShortcut } from '../../../shared/privacy/privacy-shortcut';
 import type { Logger } from '../../base/logging/log';
 import { t } from '../../base/texts/texts';
-import { createDesktopKey, type DesktopKeyProblem } from '../../desktop/shortcuts/desktop-key';
+import { createDesktopKey } from '../../desktop/shortcuts/desktop-key';
 import type { Keyboard } from '../../desktop/shortcuts/keyboard';
 import { shortcutBindings } from './shortcut-bindings';
 
-type DesktopFacts = { accelerator: string | null; isHeld: boolean; problem: DesktopKeyProblem | null };
 type KeySettings = Pick<Settings['privacyScreen'], 'enabled' | 'shortcut' | 'global'>;
 
 export type PrivacyKeyDeps = {
@@ -34,7 +33,6 @@ export type PrivacyKey = ReturnType<typeof createPrivacyKey>;
 export function createPrivacyKey(deps: PrivacyKeyDeps) {
   const { platform, keyboard, globalShortcuts, isForRecorder, notifyUser, lang, log } = deps;
   let inWindow: string | null = null;
-  let onDesktop: DesktopFacts = { accelerator: null, isHeld: false, problem: null };
   let toldOf: string | null = null;
   let listener: PrivacyKeyListener | null = null;
 
@@ -42,7 +40,6 @@ export function createPrivacyKey(deps: PrivacyKeyDeps) {
     shortcuts: globalShortcuts,
     onPressed: () => void (isForRecorder() || listener?.onPressed()),
     onAnswer(problem, accelerator) {
-      onDesktop = { accelerator, isHeld: problem === null, problem };
       listener?.onChanged();
       if (problem === null || toldOf === accelerator) return;
       toldOf = accelerator;
@@ -58,29 +55,23 @@ export function createPrivacyKey(deps: PrivacyKeyDeps) {
     keyboard.bind('privacy-screen', accelerator === null ? [] : shortcutBindings(accelerator, platform));
   }
 
-  function bindOnDesktop(accelerator: string | null) {
-    if (accelerator === onDesktop.accelerator) return;
-    onDesktop = { accelerator, isHeld: false, problem: null };
-    desktopKey.choose(accelerator);
-  }
-
   return Object.freeze({
     apply({ enabled, shortcut, global }: KeySettings, next: PrivacyKeyListener) {
       listener = next;
       const verdict = validatePrivacyShortcut(shortcut, platform);
       const wanted = enabled && verdict.ok ? verdict.normalized : null;
       bindInWindow(wanted);
-      bindOnDesktop(global ? wanted : null);
+      desktopKey.choose(global ? wanted : null);
     },
     release() {
       bindInWindow(null);
-      bindOnDesktop(null);
+      desktopKey.choose(null);
     },
     describe({ shortcut, global }: KeySettings): PrivacyScreenStatus['shortcut'] {
       const verdict = validatePrivacyShortcut(shortcut, platform);
       if (!verdict.ok) return { accelerator: shortcut, global, registered: false, problem: verdict.problem };
-      const registered = global ? onDesktop.isHeld : inWindow !== null;
-      return { accelerator: verdict.normalized, global, registered, problem: onDesktop.problem };
+      const registered = global ? desktopKey.isHeld() : inWindow !== null;
+      return { accelerator: verdict.normalized, global, registered, problem: desktopKey.problem() };
     },
   });
 }
