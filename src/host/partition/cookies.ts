@@ -54,7 +54,7 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
 
   async function look(): Promise<readonly Cookie[]> {
     const wasInUse = livePage.isInUse();
-    lastLookAt = Date.now();
+    lastLookAt = performance.now();
     const cookies = await livePage.use((page) => read(page));
     const before = known;
     known = new Map(cookies.map((cookie) => [cookieKey(cookie), cookie]));
@@ -63,7 +63,7 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
       const facts = { nowMs: Date.now(), isOwnRemoval: ownRemoval };
       const changes = compareCookies(before, known, facts);
       if (changes.some(({ cause }) => cause === 'expired-overwrite')) {
-        watchedUntil = Date.now() + WATCHED_FOR_MS;
+        watchedUntil = performance.now() + WATCHED_FOR_MS;
         lookLater(LOOK_SOON_MS);
       }
       for (const change of changes) changed.emit(change);
@@ -72,12 +72,12 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
   }
 
   function pauseMs(): number {
-    if (Date.now() < watchedUntil) return LOOK_SOON_MS;
-    return Date.now() < usedUntil ? LOOK_AGAIN_MS : untilNextRound();
+    if (performance.now() < watchedUntil) return LOOK_SOON_MS;
+    return performance.now() < usedUntil ? LOOK_AGAIN_MS : untilNextRound();
   }
 
   function lookLater(delayMs: number) {
-    const at = Date.now() + delayMs;
+    const at = performance.now() + delayMs;
     if (nextLook && nextLook.at <= at) return;
     clearTimeout(nextLook?.timer);
     const timer = setTimeout(() => {
@@ -144,8 +144,8 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
         return { url: `https://cookie-flush-${index % 4}.invalid/`, name: String(index), value: '', expires };
       });
       await livePage.use((page) => page.send('Network.setCookies', { cookies: fillers }));
-      for (const end = Date.now() + (always ? PATIENT_FLUSH_WAIT_MS : FLUSH_WAIT_MS); writtenAt() === before; ) {
-        if (Date.now() > end) throw new Error('the browser did not write its cookies');
+      for (const end = performance.now() + (always ? PATIENT_FLUSH_WAIT_MS : FLUSH_WAIT_MS); writtenAt() === before; ) {
+        if (performance.now() > end) throw new Error('the browser did not write its cookies');
         await new Promise((resolve) => setTimeout(resolve, 20));
       }
     },
@@ -153,7 +153,7 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
     replacedWithinMs: 2 * LOOK_SOON_MS, // a look on a busy computer takes a while itself
   });
   /** Busy pages make hundreds of requests. */
-  const lookSoon = () => lookLater(Math.max(LOOK_SOON_MS, lastLookAt + LOOK_AGAIN_MS - Date.now()));
+  const lookSoon = () => lookLater(Math.max(LOOK_SOON_MS, lastLookAt + LOOK_AGAIN_MS - performance.now()));
 
   return Object.freeze({
     cookies,
@@ -167,7 +167,7 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
     noteActivity: lookSoon,
     /** Somebody uses a page. */
     noteUse() {
-      usedUntil = Date.now() + USED_FOR_MS;
+      usedUntil = performance.now() + USED_FOR_MS;
       lookSoon();
     },
     clear: (work: (page: Target) => Promise<unknown>) =>
