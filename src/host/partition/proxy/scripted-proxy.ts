@@ -28,11 +28,14 @@ const SCHEMES: Record<string, string> = {
 
 export function createScriptedProxy({ load, now, network = ownAddresses }: ScriptedProxyDeps) {
   let knownNetwork = '';
-  const downUntil = new Map<string, number>();
+  const downAt = new Map<string, number>();
   let script: { address: string; read: () => Promise<ProxyScript | null> } | null = null;
 
   function choose(ways: readonly Way[]): Way {
-    const isUp = (way: Way) => way.kind !== 'proxy' || (downUntil.get(keyOf(way)) ?? 0) <= now();
+    const isUp = (way: Way) => {
+      const restedMs = way.kind === 'proxy' ? now() - (downAt.get(keyOf(way)) ?? Number.NEGATIVE_INFINITY) : REST_MS;
+      return restedMs >= REST_MS || restedMs < 0; // the clock was set back
+    };
     const [first = ways[0], ...standIns] = ways.filter(isUp);
     if (!first) return FAILED;
     return first.kind === 'proxy' ? { ...first, hasStandIn: standIns.length > 0 } : first;
@@ -43,7 +46,7 @@ export function createScriptedProxy({ load, now, network = ownAddresses }: Scrip
     const here = network();
     if (here === knownNetwork) return;
     knownNetwork = here;
-    downUntil.clear();
+    downAt.clear();
     if (script?.address === '') script = null;
   }
 
@@ -62,7 +65,7 @@ export function createScriptedProxy({ load, now, network = ownAddresses }: Scrip
       }
     },
     /** For a while, whatever else the script names for an address comes first. */
-    noteDown: (server: ProxyServer) => void downUntil.set(keyOf(server), now() + REST_MS),
+    noteDown: (server: ProxyServer) => void downAt.set(keyOf(server), now()),
   });
 }
 
