@@ -163,11 +163,11 @@ export function createLocalNetworkGuard({
 
   /** Nobody could judge what was asked for before it was known that the name leads here. */
   async function waitUntilQuiet(target: WayTarget) {
-    const last = Date.now() + QUIET_AT_MOST_MS;
+    const last = performance.now() + QUIET_AT_MOST_MS;
     for (;;) {
-      const until = Math.min((refusedAt.get(keyOf(target)) ?? 0) + QUIET_MS, last);
-      if (until <= Date.now()) return;
-      await pause(until - Date.now(), undefined, { ref: false });
+      const until = Math.min((refusedAt.get(keyOf(target)) ?? Number.NEGATIVE_INFINITY) + QUIET_MS, last);
+      if (until <= performance.now()) return;
+      await pause(until - performance.now(), undefined, { ref: false });
     }
   }
 
@@ -183,7 +183,7 @@ export function createLocalNetworkGuard({
     },
     mayBePrivate,
     noteRefused(target: WayTarget) {
-      const now = Date.now();
+      const now = performance.now();
       for (const [key, at] of refusedAt) if (at + QUIET_MS < now) refusedAt.delete(key);
       refusedAt.set(keyOf(target), now);
     },

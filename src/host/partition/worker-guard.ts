@@ -140,9 +140,9 @@ export function createWorkerGuard(guard: Pick<LocalNetworkGuard, 'closedToWorker
      * at the latest when a worker without a partition would.
      */
     async whenBegun({ id }: Target) {
-      const last = Date.now() + DEAF_MS;
+      const last = performance.now() + DEAF_MS;
       const hasBegun = () => [...workers.keys()].some((worker) => worker.id === id);
-      while (!hasBegun() && Date.now() < last) await pause(LOOK_MS, undefined, { ref: false });
+      while (!hasBegun() && performance.now() < last) await pause(LOOK_MS, undefined, { ref: false });
     },
     /** Settles when all have heard it, and nothing that they began earlier is under way to there. */
     updateAll: () => waitAtMost(ENDED_MS, Promise.all([...workers].map((entry) => update(...entry)))),

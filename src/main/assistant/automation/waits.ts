@@ -43,7 +43,7 @@ export type PollOptions<T> = {
 /** A probe that fails means "not yet": the page may just be loading. An `AutomationError` ends the wait. */
 export async function pollUntil<T>(probe: () => T | Promise<T>, options: PollOptions<T>): Promise<T> {
   const { timeoutMs, intervalMs, signal, until = Boolean, timeoutText } = options;
-  const endMs = Date.now() + Math.max(0, timeoutMs);
+  const endMs = performance.now() + Math.max(0, timeoutMs);
   for (;;) {
     throwIfAborted(signal);
     try {
@@ -53,7 +53,7 @@ export async function pollUntil<T>(probe: () => T | Promise<T>, options: PollOpt
       if (isAbortLike(error) || isAutomationError(error)) throw error;
     }
     throwIfAborted(signal);
-    const leftMs = endMs - Date.now();
+    const leftMs = endMs - performance.now();
     if (leftMs <= 0) throw new AutomationError('timeout', timeoutText ?? 'pageSilent');
     await sleep(Math.min(Math.max(10, intervalMs || 250), leftMs), signal);
   }
