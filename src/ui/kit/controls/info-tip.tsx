@@ -16,15 +16,9 @@ const closeTip = (id: string) => useOpenTip.setState((state) => (state.id === id
 
 const MAX_SCROLL_PX = 2;
 
-export type InfoTipProps = {
-  content: ReactNode;
-  /** What it explains, for screen readers. */
-  label?: string;
-  /** Instead of `label`: the id of the element that says it. */
-  labelledBy?: string;
-  testId?: string;
-  className?: string;
-};
+/** What it explains, for screen readers: as a text, or the id of the element that says it. */
+type Subject = { label: string; labelledBy?: undefined } | { label?: undefined; labelledBy: string };
+export type InfoTipProps = Subject & { content: ReactNode; testId?: string; className?: string };
 
 export function InfoTip({ content, label, labelledBy, testId, className }: InfoTipProps) {
   const { t } = useTranslator();
@@ -51,7 +45,7 @@ export function InfoTip({ content, label, labelledBy, testId, className }: InfoT
         data-state={isOpen ? 'open' : 'closed'}
         data-testid={testId}
         aria-expanded={isOpen}
-        aria-label={labelledBy ? undefined : [info, label].filter(Boolean).join(' ')}
+        aria-label={label && `${info} ${label}`}
         aria-labelledby={labelledBy && `${id}-info ${labelledBy}`}
         onClick={toggle}
         className={cn(

@@ -10,7 +10,7 @@ import { closePalette, useIsDialogOpen } from '../../logic/dialogs/dialog-store'
 import { paletteUiKeys } from '../../logic/keyboard/key-labels';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
-import { PALETTE_GROUPS, type PaletteItem } from './palette-item';
+import { PALETTE_GROUPS, type PaletteItem, WORD_END } from './palette-item';
 import { rankPaletteEntries } from './ranking';
 import { usePaletteEntries } from './use-palette-entries';
 
@@ -108,6 +108,7 @@ const PaletteRow = memo(function PaletteRow({ item }: { item: PaletteItem }) {
         {icon}
       </span>
       <span className="min-w-0 flex-1 truncate">{label}</span>
+      {WORD_END}
       <span className="flex min-w-0 max-w-[55%] items-center gap-2 text-caption text-muted">{right}</span>
       <CornerDownLeft
         aria-hidden

@@ -25,6 +25,9 @@ export type PaletteContext = { app: AppState; translator: Translator<Dictionary>
 /** People search in either language, whatever the page speaks. Until English has arrived both texts are Indonesian. */
 export const bilingualTexts = (key: TextKey<Dictionary>) => [translatorFor('id').t(key), translatorFor('en').t(key)];
 
+/** Between the parts of a line, which a screen reader else reads as one word. */
+export const WORD_END = <span className="sr-only">&nbsp;</span>;
+
 type Command = Pick<PaletteItem, 'onSelect' | 'disabled' | 'opensDialog'> & {
   value: string;
   /** Of its label, below `palette.actions`. */

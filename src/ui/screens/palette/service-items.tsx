@@ -16,7 +16,7 @@ import { serviceTypeName } from '../../logic/model/names';
 import { serviceStatusKey, serviceStatusLabel } from '../../logic/model/service-status';
 import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
 import { selectActiveWorkspaceId, selectWorkspaceServices } from '../../state/store/selectors';
-import { bilingualTexts, commandItem, type PaletteContext, type PaletteItem } from './palette-item';
+import { bilingualTexts, commandItem, type PaletteContext, type PaletteItem, WORD_END } from './palette-item';
 
 /** The keys open the first nine of a list. */
 const WITH_KEYS = 9;
@@ -34,8 +34,11 @@ function ServiceDetails({ service, context }: { service: ServiceInstance; contex
       <span className={cn('truncate', status === 'error' && 'text-danger')}>
         {[workspace?.name, serviceStatusLabel(translator, status, state)].filter(Boolean).join(' · ')}
       </span>
+      {WORD_END}
       {app.activeId === service.id && <StatusBadge tone="accent">{translator.t('palette.activeBadge')}</StatusBadge>}
+      {WORD_END}
       <CountPill count={unread} isMuted={service.muted} className="h-[18px] min-w-[18px] px-1 text-[10.5px]" />
+      {WORD_END}
       {place >= 0 && place < WITH_KEYS && (
         <KeyCaps keys={indexedShortcutKeys('switch-service', place + 1, app.appInfo.platform)} />
       )}

@@ -79,7 +79,12 @@ function SendGuardPolicySummary({ status }: { status: SendGuardStatus }) {
           tone="warning"
           title={t('policy.ledgerLockedTitle', { time: formatUntil(ledgerLockedUntil, now, lang) })}
         >
-          {t('policy.ledgerLockedBody')} <InfoTip content={t('policy.ledgerLockedInfo')} className="align-middle" />
+          {t('policy.ledgerLockedBody')}{' '}
+          <InfoTip
+            label={t('policy.ledgerLockedBody')}
+            content={t('policy.ledgerLockedInfo')}
+            className="align-middle"
+          />
         </Callout>
       )}
       {sections}

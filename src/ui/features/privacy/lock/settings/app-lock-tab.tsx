@@ -114,7 +114,8 @@ function AppLockSettingsCard() {
         </>
       )}
       <Callout tone="neutral">
-        {t('privacy.lock.honest')} <InfoTip content={t('privacy.lock.honestInfo')} className="align-middle" />
+        {t('privacy.lock.honest')}{' '}
+        <InfoTip label={t('privacy.lock.honest')} content={t('privacy.lock.honestInfo')} className="align-middle" />
       </Callout>
       <AppLockDialog mode={mode} onClose={() => setMode(null)} />
     </SettingsStack>
