@@ -22,8 +22,6 @@ export type StatePanelProps = {
   action?: ReactNode;
   /** Across the full width. */
   details?: ReactNode;
-  /** Title and body are read out when the panel comes. */
-  role?: 'status';
 };
 
 export const StatePanel = ({ tone = 'neutral', ...panel }: StatePanelProps) => (
@@ -34,7 +32,7 @@ export const StatePanel = ({ tone = 'neutral', ...panel }: StatePanelProps) => (
           {panel.icon}
         </span>
       )}
-      <div className="mt-5 max-w-full" role={panel.role}>
+      <div className="mt-5 max-w-full" role="status">
         <h2 className="text-balance font-semibold text-title [overflow-wrap:anywhere]">{panel.title}</h2>
         {panel.body && <p className="mt-1.5 text-body text-muted [overflow-wrap:anywhere]">{panel.body}</p>}
       </div>

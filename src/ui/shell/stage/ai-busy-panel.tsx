@@ -16,7 +16,6 @@ export function AiBusyPanel({ service }: { service: ServiceInstance }) {
   const Icon = automation?.origin === 'web' ? Globe : Sparkles;
   return (
     <StatePanel
-      role="status"
       visual={
         <span aria-hidden className="relative inline-flex">
           <ServiceIconTile type={service.type} name={service.name} icon={service.iconDataUrl} size={56} />

@@ -65,7 +65,6 @@ function ErrorPanel({ service, error }: { service: ServiceInstance; error: Servi
   const Icon = ICONS[error.kind];
   return (
     <StatePanel
-      role="status"
       tone="danger"
       icon={<Icon aria-hidden />}
       {...contentErrorText(translator, error, service.name)}

@@ -46,7 +46,6 @@ export function ProxyErrorPanel({ service, error }: { service: ServiceInstance; 
       : countdown.text;
   return (
     <StatePanel
-      role="status"
       tone="danger"
       icon={<Unplug aria-hidden />}
       {...contentErrorText(translator, error, service.name)}
