@@ -69,6 +69,20 @@ test('a screen reader hears of a pause once, and not each second', async () => {
   expect(readOut()).toBe(heard);
 });
 
+test('a screen reader hears of the window before its field, and no digit is lost meanwhile', async () => {
+  const { sent, element } = pad(unlockResult.wrong);
+  await show(element);
+  await pass(200);
+  window.dispatchEvent(new Event('focus'));
+  await pass(200);
+  const field = document.querySelector('input');
+  expect(document.activeElement).not.toBe(field);
+  await press('204816');
+  expect(sent).toEqual(['204816']);
+  await pass(500);
+  expect(document.activeElement).toBe(field);
+});
+
 test('a complete PIN goes by itself, until five of them were wrong', async () => {
   const { sent, element } = pad(unlockResult.wrong);
   await show(element);

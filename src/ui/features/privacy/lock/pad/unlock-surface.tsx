@@ -26,7 +26,11 @@ function PadHeading({ title, titleLevel = 2, subtitle, note, isCompact }: Unlock
   if (!title && !subtitle && !note) return null;
   return (
     <div className="max-w-full break-words">
-      {title && <Title className={cn('font-semibold', isCompact ? 'text-subtitle' : 'text-title')}>{title}</Title>}
+      {title && (
+        <Title aria-live="polite" className={cn('font-semibold', isCompact ? 'text-subtitle' : 'text-title')}>
+          {title}
+        </Title>
+      )}
       {subtitle && <p className="text-body-sm text-muted">{subtitle}</p>}
       {note && <p className="text-caption text-subtle">{note}</p>}
     </div>

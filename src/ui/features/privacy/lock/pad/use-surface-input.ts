@@ -5,6 +5,11 @@ import type { PinPadMachine } from './pin-pad-machine';
 import type { SurfaceLayer } from './surface-options';
 import { type LockSurface, lockSurfaceStack, surfaceMayTakeFocus } from './surface-stack';
 
+/**
+ * A screen reader that finds the field together with the window's page says nothing of it, and takes the first digits for
+ * commands of its own. What is typed until the field has the cursor arrives all the same.
+ */
+const ARRIVAL_MS = 300;
 const BUTTONS = 'button, a, [role="button"], [role="switch"]';
 
 export function useSurfaceInput(
@@ -12,6 +17,7 @@ export function useSurfaceInput(
   { layer, method, machine }: { layer: SurfaceLayer; method: LockMethod; machine: PinPadMachine },
 ) {
   const input = useRef<HTMLInputElement>(null);
+  const arrival = useRef<ReturnType<typeof setTimeout>>(undefined);
   const surface = useMemo(
     (): LockSurface => ({
       layer,
@@ -31,7 +37,10 @@ export function useSurfaceInput(
       escape: () => machine.escape(),
       ownsInput: (element) => element === input.current,
       focusInput() {
-        if (surfaceMayTakeFocus(root.current, layer)) input.current?.focus({ preventScroll: true });
+        const focus = () => surfaceMayTakeFocus(root.current, layer) && input.current?.focus({ preventScroll: true });
+        clearTimeout(arrival.current);
+        if (layer === 'dialog') focus();
+        else arrival.current = setTimeout(focus, ARRIVAL_MS);
       },
     }),
     [root, layer, method, machine],
