@@ -11,6 +11,10 @@ export const appTexts = {
     id: 'Disk penuh, jadi Halvana tidak bisa menyimpan apa pun di {folder}. Kosongkan sebagian ruang, lalu buka lagi.',
     en: 'The disk is full, so Halvana cannot save anything in {folder}. Free up some space, then open it again.',
   },
+  'fatal.notWritable': {
+    id: 'Halvana tidak bisa menulis di {folder}. Mungkin disknya hanya-baca, atau folder itu milik pengguna lain, misalnya setelah dipindahkan dari komputer lain. Perintah ini menjadikannya milik Anda:\nsudo chown -R $USER "{folder}"*',
+    en: 'Halvana cannot write in {folder}. Its drive may be read-only, or the folder belongs to another user, as after a move from another computer. This command makes it yours:\nsudo chown -R $USER "{folder}"*',
+  },
   'elsewhere.title': {
     id: 'Halvana masih terbuka di komputer lain?',
     en: 'Is Halvana still open on another computer?',

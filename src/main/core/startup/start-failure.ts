@@ -17,14 +17,22 @@ const isDiskFull = (folder: string, error: unknown) =>
     () => false,
   );
 
+/** Also of the server's folder, which lies beside ours and has our name first. */
+const isRefused = (error: unknown) => /\b(EACCES|EPERM|EROFS)\b/.test(String(error));
+
 /** Answers once the person has closed the message. */
 export function tellStartFailure({ app, dialogs }: Pick<Host, 'app' | 'dialogs'>, error: unknown, logs: string) {
   const lang = resolveLang('system', app.locale);
   const folder = app.folder('userData');
   // Without a browser the message itself says what to do.
   const isHelpful = error instanceof Error && error.name === 'BrowserMissingError';
-  const reason = isDiskFull(folder, error) ? t(lang, 'fatal.diskFull', { folder }) : t(lang, 'fatal.body', { logs });
-  dialogs.errorBox(t(lang, 'fatal.title'), isHelpful ? error.message : reason);
+  function explain(): string {
+    if (isHelpful) return error.message;
+    if (isDiskFull(folder, error)) return t(lang, 'fatal.diskFull', { folder });
+    if (isRefused(error)) return t(lang, 'fatal.notWritable', { folder });
+    return t(lang, 'fatal.body', { logs });
+  }
+  dialogs.errorBox(t(lang, 'fatal.title'), explain());
 }
 
 /** Two computers at once would write over each other's files. */

@@ -126,15 +126,18 @@ test('a quit during the start is carried out after it, and is no crash', async (
   }
 });
 
-test('whoever starts it on a full disk reads that it is full', async () => {
+test.each([
+  ['ENOSPC: no space left on device, write', /^Disk penuh/],
+  ['EACCES: permission denied, mkdir', /milik pengguna lain/],
+])('whoever cannot start it reads why: %s', async (message, reason) => {
   const { host, signals, timers, userData } = prepare();
-  const full = Object.assign(new Error('no space left on device, write'), { code: 'ENOSPC' });
-  const app = { ...host.app, requestInstanceLock: () => Promise.reject(full) };
+  const refused = Object.assign(new Error(message), { code: message.split(':')[0] });
+  const app = { ...host.app, requestInstanceLock: () => Promise.reject(refused) };
   const told = vi.spyOn(console, 'error').mockImplementation(() => {});
   onTestFinished(() => told.mockRestore());
   await runApplication({ host: { ...host, app }, environment: {}, signals, timers });
   assert.equal(host.drive.exitStatus, 1);
-  assert.match(host.drive.messageBoxes[0]!.message, /^Disk penuh/);
+  assert.match(host.drive.messageBoxes[0]!.message, reason);
   assert.ok(host.drive.messageBoxes[0]!.message.includes(userData));
 });
 
