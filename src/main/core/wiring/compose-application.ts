@@ -180,6 +180,7 @@ export function composeApplication(deps: ComposeDeps) {
     featureUiParts,
     diagnostics,
     gate,
+    finishFirst,
     restart,
     restartNow,
     saving,

@@ -123,6 +123,7 @@ export function startCore(deps: StartCoreDeps) {
     mainWindow,
     info: describeApplication(host, userData, servers),
     restoreTarget: restore.pendingRestore,
+    finishFirst: deps.composed.finishFirst,
     quit: gate.quitThrough,
     relaunch: restartNow,
   });

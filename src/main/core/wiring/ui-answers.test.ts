@@ -58,7 +58,7 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
     return { service: lock, ui: lockUiPart(lock) };
   };
   const gate = createQuitGate(host);
-  const { core, desktop, features, featureUiParts } = composeApplication({
+  const { core, desktop, features, featureUiParts, finishFirst } = composeApplication({
     gate,
     restart: createRestart({ app: host.app, environment: {}, isSystemEnding: gate.isSystemEnding, log }),
     featureList: { ...FEATURES, lock: wireLock },
@@ -95,6 +95,7 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
     info: { isPackaged } as AppInfo,
     push,
     restoreTarget: () => restoreTarget,
+    finishFirst,
     quit: () => ended.push('quit'),
     relaunch: () => ended.push('relaunch'),
     timers,
@@ -110,6 +111,7 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
   return {
     host,
     core,
+    gate,
     ask,
     ended,
     timers,
@@ -220,6 +222,16 @@ test('a locked service keeps its page, its data and its rights', async () => {
     await assert.rejects(ask(channel, ...args), /“Chat” is locked\. Unlock it first/, channel);
   }
   assert.equal((await ask<ServiceInstance>('services:update', id, { name: 'Other', muted: true })).name, 'Other');
+});
+
+test('whoever deletes the data of a service and quits at once leaves nothing behind', async () => {
+  const { ask, add, gate } = await setup();
+  const { id } = await add('Chat');
+  await ask('services:activate', id);
+  const done: string[] = [];
+  const cleared = ask('services:clearData', id).then(() => done.push('cleared'));
+  await Promise.all([cleared, gate.mayQuit('quit').then(() => done.push('quit'))]);
+  assert.deepEqual(done, ['cleared', 'quit']);
 });
 
 test('opens the current page in the browser, but no address with a password in it', async () => {

@@ -19,6 +19,7 @@ import { workspacesUiPart } from '../../services/workspaces/ui-part';
 import type { Features } from '../features/feature-list';
 import type { FeatureUiParts } from '../features/feature-set';
 import { createUiErrorLog } from '../guards/ui-error-log';
+import type { FinishFirst } from '../quit/finish-first';
 import { type AppPartDeps, appPart } from '../requests/app-part';
 import { settingsUiPart } from '../requests/settings-ui-part';
 import { createUiRouter } from '../requests/ui-router';
@@ -35,6 +36,7 @@ export type UiAnswersDeps = {
   info: AppInfo;
   push: Push;
   restoreTarget: () => string | null;
+  finishFirst: FinishFirst;
   timers: Timers;
   log: Logger;
 } & Pick<AppPartDeps, 'quit' | 'relaunch'>;
@@ -80,7 +82,8 @@ export function createUiAnswers(deps: UiAnswersDeps) {
       runtime,
       workspaces,
       settings,
-      views,
+      // It signs the person out, also when they quit at once.
+      views: { ...views, clearData: (id) => deps.finishFirst(() => views.clearData(id)) },
       hooks,
       restoreTarget,
       openExternal,
