@@ -49,6 +49,8 @@ function setup(file?: object) {
     me: {} as Partial<DesktopMeInfo>,
     hasLock: false,
     isHubReady: true as boolean | null,
+    /** The time of day is wrong by this. */
+    aheadMs: 0,
   };
   const seen = { notices: [] as SystemNotificationOptions[], toasts: [] as string[], opened: [] as string[] };
   const webHandoffTeam = vi.fn(async () => ({ url: `${ORIGIN}/auth/handoff#c=${'x'.repeat(43)}`, expiresAt: '' }));
@@ -95,7 +97,7 @@ function setup(file?: object) {
     showWindow() {},
     isWindowFocused: () => true,
     lang: () => 'en',
-    now: timers.monotonicMs,
+    now: () => timers.monotonicMs() + world.aheadMs,
     random: () => 0,
     timers,
     log,
@@ -148,9 +150,11 @@ test('a member is admitted only by the switch, a PIN and the roster, once there 
 });
 
 test('a member who is not in the roster yet is admitted, and the roster is read again, but seldom', async () => {
-  const { team, learn, readAgain, timers } = setup();
+  const { team, learn, readAgain, timers, world } = setup();
+  world.aheadMs = 7 * 60 * 60_000;
   team.start();
   await learn({ team: rosterOf() });
+  world.aheadMs = 0;
   for (let count = 0; count < 3; count++) expect(team.commandGate(AS_BUDI)).toBeNull();
   expect(readAgain).not.toHaveBeenCalled();
   timers.advance(5_010);

@@ -125,9 +125,9 @@ export function createTeamService(deps: TeamDeps): TeamService {
   /** Asks for fresh account data, not more often than every few seconds. */
   function refreshMe() {
     if (phase !== 'running' || signedInId() === null || refreshTimer.isSet()) return;
-    const waitMs = lastMeAt + TEAM_LIMITS.refreshMinGapMs - now();
+    const waitMs = lastMeAt + TEAM_LIMITS.refreshMinGapMs - timers.monotonicMs();
     if (waitMs > 0) return refreshTimer.set(waitMs + AFTER_GAP_MS, refreshMe);
-    lastMeAt = now();
+    lastMeAt = timers.monotonicMs();
     void attemptAsync(account.readAgain, (err) => log.debug('data akun untuk tim gagal dibaca', { err }));
   }
 
@@ -245,7 +245,7 @@ export function createTeamService(deps: TeamDeps): TeamService {
       ends.add(
         account.onChange(followAccount),
         account.onDesktopMe(() => {
-          lastMeAt = Math.max(lastMeAt, now());
+          lastMeAt = timers.monotonicMs();
           followAccount();
           applyAccountData();
         }),
