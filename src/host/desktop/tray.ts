@@ -44,7 +44,7 @@ export function createTrayFactory({ bus, openBus, appName, onError }: TraysDeps)
     let lastClickAt = 0;
 
     function click() {
-      const now = Date.now();
+      const now = performance.now();
       const isSecond = now - lastClickAt < DOUBLE_CLICK_MS;
       lastClickAt = isSecond ? 0 : now;
       clicked.emit();
