@@ -435,7 +435,6 @@ export type PageSettings = {
   /** Runs before the page's own code, isolated from it, in the top frame of every document. */
   firstScript?: FirstScriptName;
   zoom?: number;
-  hasDeveloperTools?: boolean;
   /** Off: its fields have none, whatever `Spelling` says. */
   hasSpellCheck?: boolean;
   background?: string;

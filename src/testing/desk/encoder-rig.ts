@@ -74,7 +74,6 @@ export async function startEncoderRig() {
   const tickets = createCaptureTickets({ now: Date.now });
   const encoder = createEncoderHost({
     host,
-    isPackaged: true,
     pagesDir: resolve(appFolder, 'dist/ui'),
     timers: systemTimers,
     log: nullLogger,

@@ -470,7 +470,7 @@ export function createPage({ common, ...deps }: PageDeps) {
       await pictures.save(target.id, address);
     },
     openDeveloperTools() {
-      if (!common.developerTools || hasTools || main.isGone || !settings.hasDeveloperTools) return;
+      if (!common.developerTools || hasTools || main.isGone) return;
       hasTools = true;
       common.developerTools.open(page);
       events.toolsOpened.emit();

@@ -75,7 +75,7 @@ export type MainWindowController = ReturnType<typeof createMainWindow>;
 export function createMainWindow(deps: MainWindowDeps) {
   const { host, settings, timers, log, isQuitting, isShuttingDown, requestQuit } = deps;
   const { lang, isPrivacyActive, neutralTitle, suspendViews, splash, startState } = deps;
-  const { platform, isPackaged } = host.app;
+  const { platform } = host.app;
   const state = openWindowState({ path: deps.statePath, log, timers });
 
   let parts: ReturnType<typeof build> | null = null;
@@ -98,7 +98,6 @@ export function createMainWindow(deps: MainWindowDeps) {
       page: {
         partition: '',
         firstScript: 'main-window',
-        hasDeveloperTools: !isPackaged,
         background: colors.background,
       },
     });

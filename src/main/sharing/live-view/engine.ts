@@ -26,12 +26,11 @@ export function createLiveViewEngine(
   { host, views, pagesDir, now, timers, log }: EngineDeps,
   ports: SessionPorts,
 ): LiveViewEngine {
-  const { isPackaged, platform } = host.app;
+  const { platform } = host.app;
   const tickets = createCaptureTickets({ now });
 
   const encoder = createEncoderHost({
     host,
-    isPackaged,
     pagesDir,
     onMessage: (...report) => sessions.onEncoder(...report),
     onGone: () => sessions.endAll('error'),

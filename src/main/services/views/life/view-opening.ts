@@ -69,7 +69,6 @@ export function createViewOpening(deps: ViewOpeningDeps): OpenView {
       partition: partitionOf(id),
       firstScript: 'service-page',
       zoom: service.zoom,
-      hasDeveloperTools: !host.app.isPackaged,
       background: application.viewBackground(),
     });
     const delays = createViewDelays({

@@ -100,7 +100,6 @@ export function createPopups(deps: PopupsDeps) {
       page: {
         partition: page.settings.partition, // the sign-in is shared
         firstScript: 'popup-page',
-        hasDeveloperTools: !application.host.app.isPackaged,
         background: application.viewBackground(),
       },
     },

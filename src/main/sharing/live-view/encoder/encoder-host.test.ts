@@ -19,7 +19,6 @@ async function setup() {
   const encoder = createEncoderHost({
     host,
     timers,
-    isPackaged: true,
     pagesDir: '/nowhere',
     log: nullLogger,
     hasValidTicket: tickets.hasValid,

@@ -23,7 +23,6 @@ import { type CaptureGrants, LIVE_VIEW_PARTITION, lockEncoderPartition } from '.
 
 export type EncoderHostDeps = CaptureGrants & {
   host: Pick<Host, 'createWindow' | 'session'>;
-  isPackaged: boolean;
   /** The folder of the built pages. */
   pagesDir: string;
   timers: Timers;
@@ -77,7 +76,6 @@ export function createEncoderHost(deps: EncoderHostDeps) {
       page: {
         partition: LIVE_VIEW_PARTITION,
         firstScript: 'encoder',
-        hasDeveloperTools: !deps.isPackaged,
       },
     });
     window = opened;

@@ -10,7 +10,7 @@ import { APP_ORIGIN } from '../../../desktop/app-pages/page-sites';
 import { createPickerInput } from './picker-input';
 
 export type PickerWindowDeps = {
-  host: Pick<Host, 'createWindow' | 'theme'> & { app: Pick<Host['app'], 'isPackaged'> };
+  host: Pick<Host, 'createWindow' | 'theme'>;
   parent: Window | null;
   title: string;
   lang: Lang;
@@ -44,7 +44,7 @@ export function openPickerWindow({ host, parent, title, lang, timers, onReady, o
     canFullscreen: false,
     isInTaskbar: false,
     ...(parent && { parent }),
-    page: { partition: '', firstScript: 'picker', hasDeveloperTools: !host.app.isPackaged },
+    page: { partition: '', firstScript: 'picker' },
   });
   const page = window.page!;
   const endings = createEndings();

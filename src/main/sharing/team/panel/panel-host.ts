@@ -79,7 +79,7 @@ export function createTeamPanelHost({ host, dashboardOrigin, equipPage, timers, 
 
   function create(): TeamPanelHandle {
     session();
-    const view = host.createView({ ...PAGE, hasDeveloperTools: !app.isPackaged });
+    const view = host.createView(PAGE);
     const { page } = view;
     const stateChanged = createEvent<PanelLoadState>(ignoreError);
     const navigated = createEvent<string>(ignoreError);
