@@ -36,6 +36,7 @@ const FOCUSED_AND_DRAWN = `document.hasFocus() && new Promise((done) => {
 export function createPageFocus({ page, frames, cursor, main, shell, tracker, loans, onTaken }: PageFocusDeps) {
   const pretences = new Set<Reason>(); // why the page is made to believe that it has the focus
 
+  /** False: the focus stays elsewhere. */
   let latestMove: Promise<unknown> = Promise.resolve();
 
   const isHere = () => !page().isDestroyed && tracker.isFocused(page());
@@ -101,8 +102,8 @@ export function createPageFocus({ page, frames, cursor, main, shell, tracker, lo
           const moved = async () => {
             if (!isOwner()) return; // a popup took its time, and the person has gone on elsewhere
             const first = await cursor.findFirst();
-            await shell.call('focusView', page().id);
-            await cursor.bringBack(first);
+            if (await shell.call<boolean>('focusView', page().id)) await cursor.bringBack(first);
+            else done(false);
           };
           await waitAtMost(
             ARRIVAL_LIMIT_MS,
@@ -123,7 +124,7 @@ export function createPageFocus({ page, frames, cursor, main, shell, tracker, lo
     async whenArrived() {
       const end = performance.now() + ARRIVAL_LIMIT_MS;
       const arrived = async () => {
-        await latestMove; // a page that only believes to have the focus cannot tell
+        if ((await latestMove) === false) return; // a page that only believes to have the focus cannot tell
         await new Promise<void>((done) => loans.afterLoans(done)); // each of them moves the focus once more
         await shell.call('waitForPlaces').catch(() => {}); // so can a view that is hidden; the window may be gone
         while (!page().isDestroyed && performance.now() < end && (await ask(FOCUSED_AND_DRAWN)) === false) {
