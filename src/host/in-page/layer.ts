@@ -13,6 +13,10 @@ const STYLE = `
   font: 13px/19px "Inter Variable", Inter, "Segoe UI", system-ui, -apple-system, "Noto Sans", sans-serif; font-variant-emoji: unicode; color: var(--text);
   -webkit-font-smoothing: antialiased; user-select: none; }
 :host([data-theme="light"]) { color-scheme: light; }
+@media (prefers-contrast: more) {
+  :host { --muted: var(--text); --subtle: var(--text); --line: var(--control); --line-strong: var(--text); --edge: var(--control); }
+}
+@media (forced-colors: active) { [role="menu"], [role="alertdialog"], [role="tooltip"] { border: 1px solid; } }
 * { box-sizing: border-box; }
 @keyframes appear { from { opacity: 0; scale: .97; } }
 @keyframes fade { from { opacity: 0; } }

@@ -21,7 +21,7 @@ export const MENU_STYLE = `
   box-shadow: 0 0 0 1px var(--edge), 0 4px 10px -2px rgb(0 0 0 / .16), 0 16px 36px -8px var(--shade); }
 .item { display: flex; align-items: center; gap: 8px; min-height: 30px; padding: 0 8px; border-radius: 6px; outline: none; cursor: default; }
 .item:focus, .item[aria-expanded="true"] { background: var(--hover); }
-.item:focus-visible { box-shadow: inset 0 0 0 1px var(--line-strong); }
+.item:focus-visible { outline: 1px solid var(--line-strong); outline-offset: -1px; }
 .item[aria-disabled="true"] { color: var(--subtle); opacity: .62; }
 .mark { flex: none; display: grid; place-items: center; width: 16px; height: 16px; color: var(--accent-text); }
 .mark img { width: 16px; height: 16px; }

@@ -98,10 +98,13 @@ export function createShellWindow(tell: Tell): ShellFunctions {
     },
     /** The colour of the caption buttons' surroundings. */
     setCaptionColour(colour: string) {
-      const meta = document.querySelector('meta[name="theme-color"]') ?? document.createElement('meta');
-      meta.setAttribute('name', 'theme-color');
-      meta.setAttribute('content', colour);
+      const known = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]');
+      const meta = known ?? document.createElement('meta');
+      meta.name = 'theme-color';
+      meta.style.color = 'Canvas';
       document.head.append(meta);
+      const isOverruled = matchMedia('(forced-colors: active)').matches; // by the person's own colours
+      meta.content = isOverruled ? getComputedStyle(meta).color : colour;
     },
   };
 }
