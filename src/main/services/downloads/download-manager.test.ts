@@ -162,6 +162,12 @@ test('asks for a place unless the person has just asked for a harmless file', ()
   }
 });
 
+test('asks for a place when the Downloads folder lies on a disk that is gone', () => {
+  const { start, folder, root } = setup();
+  writeFileSync(folder, ''); // no folder can be made there
+  assert.equal(start('report.pdf').download.dialog?.defaultPath, join(root, 'home', 'report.pdf'));
+});
+
 test('warns of a program, never opens it, and forgets a dialog that was closed', async () => {
   const { manager, start, states, shown, host, folder, timers } = setup();
   const program = start('setup.exe').download;

@@ -100,6 +100,19 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
     }
   }
 
+  /** False on a disk that is gone, for example. */
+  const makeFolder = (folder: string): boolean =>
+    attempt(
+      () => {
+        mkdirSync(folder, { recursive: true });
+        return true;
+      },
+      (err) => {
+        log.warn('folder unduhan tidak bisa dibuat', { err });
+        return false;
+      },
+    );
+
   /** Windows and macOS take two names that differ only in case for one file. */
   const pathKey = (path: string) => (app.platform === 'linux' ? path : path.toLocaleLowerCase('en-US'));
   // A link counts as a file even when it leads nowhere: saving would replace it.
@@ -167,7 +180,7 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
 
   function save(download: Download, facts: NewDownload) {
     const folder = downloadsFolder();
-    mkdirSync(folder, { recursive: true });
+    if (!makeFolder(folder)) return askForPlace(download, facts);
     const target = uniqueFilePath(folder, facts.filename, isTaken);
     reservedPaths.add(pathKey(target));
     download.setSavePath(target);
@@ -180,11 +193,8 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
       'unduhan lewat dialog Simpan (diminta pengguna, tanpa klik baru-baru ini, atau berkas yang bisa dijalankan)',
     );
     const title = t(lang(), dangerous ? 'download.saveTitleDanger' : 'download.saveTitle');
-    const folder = downloadsFolder();
-    attempt(
-      () => mkdirSync(folder, { recursive: true }),
-      (err) => log.warn('folder unduhan tidak bisa dibuat', { err }), // the person may choose another
-    );
+    const wanted = downloadsFolder();
+    const folder = makeFolder(wanted) ? wanted : app.folder('home');
     download.setDialog({ title, defaultPath: join(folder, filename), ...(dangerous && { message: title }) });
     follow(download, facts, null);
     const isAsked = () => download.savePath === '';
