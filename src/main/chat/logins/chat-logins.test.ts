@@ -218,6 +218,13 @@ describe('accounts that go', () => {
     expect([world.held(), sealedFiles(world)]).toEqual([[], ['index.bin']]);
   });
 
+  test('do not wait for a server that takes its time: their chats are deleted next', async () => {
+    const { add, logins, rig } = await startTestChatLogins();
+    const slot = await add('budi');
+    rig.server.mischief.answer('/v1/desktop/logout', () => {}, 1);
+    expect(await logins.remove(slot)).toEqual({ ok: true, value: null });
+  });
+
   test('follow the primary account when it signs out', async () => {
     const world = await startTestChatLogins();
     await world.add('a');

@@ -56,10 +56,13 @@ export function createRemoving(
       book.persistIndex();
       book.busySlots.delete(slot);
       changed();
-      if (!pending) return 'done';
-      const isRevoked = await revocations.attemptPending(pending, known?.accessToken);
-      if (isRevoked) log.info('login akun tambahan dicabut di api', { account, reason });
-      else log.warn('logout akun tambahan tertunda (dicoba lagi saat online)', { account, reason });
+      // Nobody waits for the server: what the account has left here is deleted next, and the person may quit.
+      if (pending) {
+        void revocations.attemptPending(pending, known?.accessToken).then((isRevoked) => {
+          if (isRevoked) log.info('login akun tambahan dicabut di api', { account, reason });
+          else log.warn('logout akun tambahan tertunda (dicoba lagi saat online)', { account, reason });
+        });
+      }
       return 'done';
     } finally {
       book.busySlots.delete(slot);
