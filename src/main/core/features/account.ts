@@ -17,6 +17,7 @@ export function wireAccount(deps: FeatureDeps): Feature<AccountService, 'account
     userData,
     core,
     features,
+    finishFirst,
     wipeLocalData,
     lang,
     now,
@@ -54,5 +55,7 @@ export function wireAccount(deps: FeatureDeps): Feature<AccountService, 'account
     publishTestHook('__hvAccountTest', test.hookFor({ account, fetchMe }));
     log.warn('hook uji akun aktif (HV_E2E=1)');
   }
-  return { service: account, ui: accountUiPart(account, core.lockedServices), load, start, stop };
+  // A slow server may take its time, and whoever quits meanwhile would still be signed in at the next start.
+  const logout: AccountService['logout'] = (options) => finishFirst(async () => account.logout(options));
+  return { service: account, ui: accountUiPart({ ...account, logout }, core.lockedServices), load, start, stop };
 }

@@ -224,14 +224,15 @@ test('a locked service keeps its page, its data and its rights', async () => {
   assert.equal((await ask<ServiceInstance>('services:update', id, { name: 'Other', muted: true })).name, 'Other');
 });
 
-test('whoever deletes the data of a service and quits at once leaves nothing behind', async () => {
+test('whoever signs out of a service or of the account and quits at once has left', async () => {
   const { ask, add, gate } = await setup();
   const { id } = await add('Chat');
-  await ask('services:activate', id);
-  const done: string[] = [];
-  const cleared = ask('services:clearData', id).then(() => done.push('cleared'));
-  await Promise.all([cleared, gate.mayQuit('quit').then(() => done.push('quit'))]);
-  assert.deepEqual(done, ['cleared', 'quit']);
+  for (const leave of [() => ask('account:logout', { clearLocalData: false }), () => ask('services:clearData', id)]) {
+    const done: string[] = [];
+    const left = leave().then(() => done.push('left'));
+    await Promise.all([left, gate.mayQuit('quit').then(() => done.push('quit'))]);
+    assert.deepEqual(done, ['left', 'quit']);
+  }
 });
 
 test('opens the current page in the browser, but no address with a password in it', async () => {
