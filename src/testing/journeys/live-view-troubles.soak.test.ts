@@ -84,6 +84,13 @@ inOwnNetwork(import.meta.filename, () => {
     expect(await viewer.endReason()).toBe('error');
   });
 
+  test('an offer that gets lost on its way is made again', LIMIT, async () => {
+    const viewer = await desk.newViewer();
+    await viewer.page.route('**/signal', (route) => route.fulfill({ json: {} }), { times: 1 });
+    await viewer.watch('Chat');
+    await viewer.page.getByLabel('PIN', { exact: true }).waitFor({ timeout: 60_000 });
+  });
+
   test('the picture goes on while the link is down, and beyond the first lease when it is back', LIMIT, async () => {
     const rig = desk.app.server;
     const viewer = await desk.newViewer();

@@ -16,6 +16,8 @@ export type Peer = ReturnType<typeof createPeer>;
 
 /** The hub takes only so many frames a minute. */
 const GATHER_MS = 150;
+/** Offers, answers and the wish for an offer get lost with a line that breaks. On a slow one they take their time. */
+const TRY_AGAIN_MS = 20_000;
 
 export function createPeer({ iceServers, signal, onCode, onMessage, onConnection, onFault }: PeerDeps) {
   // Until the PIN is proven, neither end learns where the other is.
@@ -28,6 +30,7 @@ export function createPeer({ iceServers, signal, onCode, onMessage, onConnection
   const gathered: IceCandidate[] = [];
   const early: IceCandidate[] = [];
   let gathering: ReturnType<typeof setTimeout> | undefined;
+  let nextTry: ReturnType<typeof setTimeout> | undefined;
   let seq = 0;
   let code: string | null = null;
   let isOffering = false;
@@ -37,10 +40,20 @@ export function createPeer({ iceServers, signal, onCode, onMessage, onConnection
     isRestartDue = isOffering;
     if (isOffering) return;
     isOffering = true;
+    tryAgainLater();
     const restart = code !== null;
     const description = await connection.createOffer({ iceRestart: restart });
     await connection.setLocalDescription(description);
     signal({ op: 'offer', seq: ++seq, sdp: description.sdp!, restart });
+  }
+
+  function tryAgainLater() {
+    clearTimeout(nextTry);
+    nextTry = setTimeout(() => {
+      if (!isOffering && connection.connectionState === 'connected') return;
+      isOffering = false;
+      offer().catch(fail);
+    }, TRY_AGAIN_MS);
   }
 
   async function takeAnswer(sdp: string) {
@@ -72,7 +85,10 @@ export function createPeer({ iceServers, signal, onCode, onMessage, onConnection
     if (!candidate || gathered.length === LIMITS.candidatesPerFrame) sendGathered(!candidate);
     else gathering ??= setTimeout(sendGathered, GATHER_MS, false);
   };
-  connection.onconnectionstatechange = () => onConnection(connection.connectionState);
+  connection.onconnectionstatechange = () => {
+    if (connection.connectionState === 'failed') tryAgainLater();
+    onConnection(connection.connectionState);
+  };
   channels.input.onmessage = ({ data }) => onMessage(data);
   const fail = () => onFault('error');
 
@@ -90,6 +106,7 @@ export function createPeer({ iceServers, signal, onCode, onMessage, onConnection
     },
     close() {
       clearTimeout(gathering);
+      clearTimeout(nextTry);
       connection.close();
     },
   });
