@@ -49,6 +49,7 @@ export function createShellPanels(tell: Tell): ShellFunctions {
       const title = make('div', { class: 'title', id: 'title' });
       const close = make('button', { 'aria-label': closeLabel, tabindex: '0' }, drawIcon('M6 6l12 12', 'M18 6L6 18'));
       close.addEventListener('pointerdown', (event) => event.stopPropagation());
+      close.addEventListener('mousedown', (event) => event.preventDefault()); // the popup keeps the keyboard: it may ask
       close.addEventListener('click', () => tell('panelClosed', { panel }));
       const bar = make('div', { class: 'bar' }, title, close);
       const corner = make('div', { class: 'corner' });

@@ -151,7 +151,7 @@ test('a service that is dragged in the sidebar can be let go above a page', asyn
 }, 60_000);
 
 test('a popup stays with its service, and is not closed over unsaved work without a question', async () => {
-  const { told, sees, click, press, enter, redAt } = await setup();
+  const { told, sees, click, press, type, enter, redAt } = await setup();
   const goesOn = async () => {
     const { beats = 0 } = told.get('popup') ?? {};
     await until(() => told.get('popup')!.beats > beats + 10, 'the popup to go on', WAIT_MS);
@@ -177,7 +177,8 @@ test('a popup stays with its service, and is not closed over unsaved work withou
   await press('ctrl+a'); // finds nothing to select: the windows behind would keep its colour
   await press('Escape');
   await until(async () => (await redAt(700, 600)) > SELECTED, 'the end of the question', WAIT_MS);
-  await goesOn();
+  await type(' on');
+  await sees('popup', { text: 'draft on' });
   await askToClose();
   await new Promise((later) => setTimeout(later, 1_000)); // a box that has just appeared takes no click
   await click(CLOSE_ANYWAY.x, CLOSE_ANYWAY.y);
