@@ -254,12 +254,13 @@ export function createHost(options: HostOptions): Host {
     onSecondInstance: (other) => application.events.secondInstance.emit(other),
     takePicture: isPackaged ? null : takePicture,
     onLost() {
-      engine.kill();
+      // A server or a chat that still closed its database here would damage that of the other computer.
+      processes.killChildren();
       endProcess(1);
     },
     report,
   });
-  const processes = createProcessList({ browserProcessId: () => engine.processId });
+  const processes = createProcessList({ browserProcessId: () => engine.processId, report });
 
   let browserFacts: BrowserFacts | null = null;
   let videoEncoding: string | null = null;

@@ -2,6 +2,8 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { freemem, totalmem, uptime } from 'node:os';
 import type { ProcessMetric, SystemMemory } from '../../api';
+import { attempt } from '../../attempt';
+import type { ReportError } from '../../events';
 
 type ProcessFact = {
   processId: number;
@@ -16,7 +18,9 @@ const TICK_MS = 10; // Linux counts processor time in hundredths of a second
 const PAGE_KIB = 4;
 const TYPES: Record<string, string> = { renderer: 'Page', 'gpu-process': 'GPU', utility: 'Utility', zygote: 'Utility' };
 
-export function createProcessList({ browserProcessId }: { browserProcessId: () => number }) {
+export type ProcessListDeps = { browserProcessId: () => number; report: ReportError };
+
+export function createProcessList({ browserProcessId, report }: ProcessListDeps) {
   let last = { at: 0, cpuMs: new Map<number, number>() };
 
   return Object.freeze({
@@ -47,6 +51,11 @@ export function createProcessList({ browserProcessId }: { browserProcessId: () =
         }));
       last = { at: now, cpuMs: new Map(facts.map(({ processId, cpuMs }) => [processId, cpuMs])) };
       return metrics;
+    },
+    /** All that this process has started, at once: what they have not written yet stays unwritten. */
+    killChildren() {
+      for (const { processId, parentId } of listProcesses())
+        if (parentId === process.pid) attempt(() => process.kill(processId, 'SIGKILL'), report);
     },
   });
 }
