@@ -227,7 +227,11 @@ test('a locked service keeps its page, its data and its rights', async () => {
 test('whoever signs out of a service or of the account and quits at once has left', async () => {
   const { ask, add, gate } = await setup();
   const { id } = await add('Chat');
-  for (const leave of [() => ask('account:logout', { clearLocalData: false }), () => ask('services:clearData', id)]) {
+  for (const leave of [
+    () => ask('account:logout', { clearLocalData: false }),
+    () => ask('services:clearData', id),
+    () => ask('services:remove', id, { clearData: true }),
+  ]) {
     const done: string[] = [];
     const left = leave().then(() => done.push('left'));
     await Promise.all([left, gate.mayQuit('quit').then(() => done.push('quit'))]);

@@ -78,12 +78,12 @@ export function createUiAnswers(deps: UiAnswersDeps) {
       lang,
     }),
     ...servicesUiPart({
-      registry,
+      // Both sign the person out, also when they quit at once.
+      registry: { ...registry, remove: (id, options) => deps.finishFirst(() => registry.remove(id, options)) },
+      views: { ...views, clearData: (id) => deps.finishFirst(() => views.clearData(id)) },
       runtime,
       workspaces,
       settings,
-      // It signs the person out, also when they quit at once.
-      views: { ...views, clearData: (id) => deps.finishFirst(() => views.clearData(id)) },
       hooks,
       restoreTarget,
       openExternal,
