@@ -13,6 +13,8 @@ export type WindowState = {
   contentWidth: number;
   contentHeight: number;
   scale: number;
+  /** Of its display. */
+  room: { width: number; height: number };
 };
 
 type WithFacts = { userAgentData?: { toJSON(): object } };
@@ -35,6 +37,7 @@ export function createShellWindow(tell: Tell): ShellFunctions {
     contentWidth: innerWidth,
     contentHeight: innerHeight,
     scale: devicePixelRatio,
+    room: { width: screen.availWidth, height: screen.availHeight },
   });
   const report = () => {
     const state = readState();

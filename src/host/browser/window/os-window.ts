@@ -32,6 +32,7 @@ const FIRST_STATE: WindowState = {
   contentWidth: 1280,
   contentHeight: 800,
   scale: 1,
+  room: { width: 1280, height: 800 },
 };
 
 const HELD_LIMIT_MS = 1_000;
@@ -70,9 +71,9 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
 
   function tellMinimumSize() {
     command(async () => {
-      const [width = 0, height = 0] = [minimumSize.width, minimumSize.height].map((side) =>
-        Math.ceil(side * state.scale),
-      );
+      // Larger text leaves less room, and the window must not outgrow it.
+      const width = Math.ceil(Math.min(minimumSize.width, state.room.width) * state.scale);
+      const height = Math.ceil(Math.min(minimumSize.height, state.room.height) * state.scale);
       if (xWindow !== null) await x11?.setMinimumSize(xWindow, { width, height });
     });
   }
