@@ -36,7 +36,7 @@ inOwnNetwork(import.meta.filename, () => {
     const [first, second] = [await desk.newViewer(), await desk.newViewer()];
     await first.enter(CHAT);
     await second.enter(CHAT);
-    await first.page.getByText('Taken over by another browser').waitFor();
+    await first.page.getByText('Somebody else has taken over').waitFor();
   });
 
   test('without the PIN no message and no other channel gets anything, and a flood ends it', LIMIT, async () => {
