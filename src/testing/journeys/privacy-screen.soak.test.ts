@@ -15,14 +15,15 @@ async function setup(privacyScreen: object) {
 
 test('the key works from a menu and a popup, and the tray leads in and out', { timeout: 180_000 }, async () => {
   const { desk, press } = await setup({ enabled: true });
-  const uncovered = () => desk.screen.count(COLORS.chat, { x: 730, y: 460, width: 60, height: 20 });
-  await desk.app.xdotool('click', 3);
+  const uncovered = () => desk.screen.count(COLORS.chat, { x: 190, y: 230, width: 60, height: 20 });
+  await desk.app.xdotool('mousemove', 120, 221, 'click', 3); // on the tile
   await until(async () => (await uncovered()) === 0, 'the menu');
   await press('ctrl+grave');
   await desk.hides('chat');
   await press('ctrl+grave');
   await until(async () => (await uncovered()) === 1_200, 'the page without its menu');
 
+  await desk.app.xdotool('mousemove', 720, 450, 'click', 1);
   await press('F8');
   await desk.shows('popup');
   await desk.app.xdotool('sleep', 1, 'click', 1);
