@@ -1,7 +1,8 @@
 // Writes a file so that a reader finds the old content or the new one, never a part. Everything written here
 // is readable by its owner only.
+import { randomUUID } from 'node:crypto';
 import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { mkdir, open } from 'node:fs/promises';
+import { mkdir, open, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
 export type FileData = string | Uint8Array;
@@ -30,6 +31,19 @@ export function writeAtomic(path: string, data: FileData, mode = OWNER_ONLY): vo
     throw error;
   }
   syncFolder(folder);
+}
+
+/** The same off the main thread: a network drive or a USB stick may take minutes, and a second write begin meanwhile. */
+export async function writeAtomicAsync(path: string, data: FileData): Promise<void> {
+  const temporary = `${path}.tmp-${randomUUID()}`;
+  try {
+    await writeTempFileAsync(temporary, data);
+    await rename(temporary, path);
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {});
+    throw error;
+  }
+  await syncDirAsync(dirname(path)).catch(() => {}); // some file systems cannot
 }
 
 function syncFolder(folder: string): void {

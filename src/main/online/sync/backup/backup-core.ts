@@ -1,12 +1,9 @@
 // Saves the setup of this computer to a file, and restores one: first it is inspected, then imported by its token.
-import { randomUUID } from 'node:crypto';
-import { rename, rm } from 'node:fs/promises';
-import { dirname } from 'node:path';
 import { CoreError } from '../../../../shared/base/core-error';
 import type { Lang } from '../../../../shared/base/language';
 import type { BackupImportOptions, BackupOpenResult } from '../../../../shared/online/backup';
 import type { Logger } from '../../../base/logging/log';
-import { syncDirAsync, writeTempFileAsync } from '../../../base/storage/atomic-write';
+import { writeAtomicAsync } from '../../../base/storage/atomic-write';
 import type { SyncService } from '../contract';
 import { errorCode } from '../document/apply-error';
 import { ENTITY_KINDS, liveRecords, type SyncDoc } from '../document/sync-doc';
@@ -61,15 +58,10 @@ export function createBackupCore({ owners, sync, dialogs, appVersion, lang, now,
     return null;
   }
 
-  /** A network drive or a USB stick may take minutes. All else goes on meanwhile. */
   async function write(path: string, content: string) {
-    const temporary = `${path}.tmp-${randomUUID()}`;
     try {
-      await writeTempFileAsync(temporary, content);
-      await rename(temporary, path);
-      await syncDirAsync(dirname(path)).catch(() => {}); // some drives cannot
+      await writeAtomicAsync(path, content);
     } catch (error) {
-      await rm(temporary, { force: true }).catch(() => {});
       log.warn('berkas cadangan gagal ditulis', { error: errorCode(error) });
       const reason = errorCode(error);
       const isFull = reason === 'ENOSPC' || reason === 'EDQUOT';
