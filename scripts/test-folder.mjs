@@ -1,5 +1,6 @@
 // Gives a run of tests a temporary folder of its own, and removes it with all that they left there.
-import { chmodSync, mkdtempSync, rmSync } from 'node:fs';
+import { chmodSync, mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -7,5 +8,5 @@ export default function makeTestFolder() {
   const folder = mkdtempSync(join(tmpdir(), 'hv-test-'));
   chmodSync(folder, 0o755); // some tests start programs as another user
   process.env.TMPDIR = folder;
-  return () => rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+  return () => rm(folder, { recursive: true, force: true, maxRetries: 3 });
 }

@@ -13,7 +13,9 @@ export function createChunkFiles(folder: string) {
 
   function remove(id: string) {
     sizes.delete(id);
-    rmSync(join(folder, id), { recursive: true, force: true, maxRetries: 3 });
+    const removed = join(folder, `${id}.removed`);
+    if (existsSync(join(folder, id))) renameSync(join(folder, id), removed); // a chunk that just arrives finds no way in
+    rmSync(removed, { recursive: true, force: true });
   }
 
   const measure = (id: string) =>

@@ -1,7 +1,8 @@
 // A person's terminal on a machine without a screen, with a home folder of its own: for the npm commands themselves.
 import { type ChildProcess, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { beginSignIn } from '../fixtures/scripted-desktop';
@@ -73,7 +74,7 @@ export function openTerminal() {
     async close() {
       for (const child of running.keys()) child.kill();
       await Promise.all(running.values());
-      rmSync(settingsFolder, { recursive: true, force: true, maxRetries: 10 });
+      await rm(settingsFolder, { recursive: true, force: true, maxRetries: 10 });
     },
   };
 }

@@ -1,6 +1,7 @@
 // The real desktop for tests: a screen that nobody sees, two sites on this computer, and a built application whose
 // service pages have a first script that does what the test says.
-import { copyFileSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -87,7 +88,7 @@ export async function startRealDesk(answer: Answer = () => false) {
       server.closeAllConnections();
       server.close();
       await desktop.stop();
-      rmSync(appFolder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+      await rm(appFolder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
     },
   };
 }

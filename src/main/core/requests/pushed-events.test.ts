@@ -1,7 +1,8 @@
 // The whole application on a desktop in memory: what happens anywhere in it reaches the page of the main window.
 import assert from 'node:assert/strict';
 import { EventEmitter } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, test } from 'vitest';
@@ -15,8 +16,8 @@ import '../wiring/application-parts'; // the test would wait for it to be read
 import { runApplication } from '../wiring/run-application';
 
 const folders: string[] = [];
-afterEach(() => {
-  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, maxRetries: 5 });
+afterEach(async () => {
+  for (const folder of folders.splice(0)) await rm(folder, { recursive: true, maxRetries: 5 });
 });
 
 async function start() {

@@ -1,7 +1,8 @@
 // The core as the main window's page knows it: asked through the page, with every feature in its place.
 import assert from 'node:assert/strict';
 import { EventEmitter } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import * as v from 'valibot';
@@ -32,8 +33,8 @@ import { composeApplication } from './compose-application';
 import { createUiAnswers } from './ui-answers';
 
 const folders: string[] = [];
-afterEach(() => {
-  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, maxRetries: 5 });
+afterEach(async () => {
+  for (const folder of folders.splice(0)) await rm(folder, { recursive: true, maxRetries: 5 });
 });
 
 async function setup({ isPackaged = false, restoreTarget = null as string | null } = {}) {
