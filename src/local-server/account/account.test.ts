@@ -31,14 +31,16 @@ const me = (token: string) => call(rig.origin, '/v1/desktop/me', { token });
 const refresh = ({ refresh_token, installId }: Wire) =>
   call(rig.origin, '/v1/token/refresh', { body: { refresh_token, install_id: installId } });
 
-test('an allowed code gives tokens once, and only to its installation', async () => {
+test('an allowed code gives tokens until they are used, and only to its installation', async () => {
   const begun = await beginSignIn(rig.origin);
   expect(begun.verification_uri_complete).toBe(`${rig.origin}/device?code=${begun.user_code}`);
   expect((await begun.poll()).code).toBe('authorization_pending');
-  rig.server.deviceCodes.approve(begun.user_code, rig.account().id);
+  const approve = () => rig.server.deviceCodes.approve(begun.user_code, rig.account().id);
+  expect([approve(), approve(), rig.server.deviceCodes.deny(begun.user_code)]).toEqual([true, true, false]);
 
   const body = { device_code: begun.device_code, install_id: randomUUID() };
   expect((await call(rig.origin, '/v1/device-auth/token', { body })).code).toBe('invalid_grant');
+  await begun.poll(); // as if its answer were lost
   const { json } = await begun.poll();
   expect(json.access_token).toMatch(/^.{5}[\w-]{43}$/);
   expect((await me(json.access_token)).json).toMatchObject({

@@ -22,7 +22,7 @@ const SELECT = `SELECT userCode, state, accountId, expiresAt, installId, name, p
   FROM device_codes`;
 
 export type DeviceCodesDeps = {
-  logins: Pick<Logins, 'begin'>;
+  logins: Pick<Logins, 'begin' | 'isUnused'>;
   /** Throws when that account may not join the desktop's chat. */
   checkChatAccount: (accountId: string, parentId: string) => void;
 };
@@ -36,11 +36,15 @@ export function createDeviceCodes({ database, clock }: Frame, { logins, checkCha
     'ALTER TABLE device_codes ADD COLUMN parentId TEXT',
   ]);
 
-  /** False when the code does not wait for a decision. */
+  const find = (userCode: string) =>
+    database.get<DeviceCode>(`${SELECT} WHERE userCode = ? AND expiresAt > ?`, userCode, clock.now());
+
+  /** False when the code has expired, or was decided otherwise. The same may be asked again: its answer can get lost. */
   function decide(userCode: string, state: DeviceCode['state'], accountId: string | null) {
     const sql = `UPDATE device_codes SET state = ?, accountId = ?
       WHERE userCode = ? AND state = 'pending' AND expiresAt > ?`;
-    return database.run(sql, state, accountId, userCode, clock.now()) > 0;
+    database.run(sql, state, accountId, userCode, clock.now());
+    return find(userCode)?.accountId === accountId;
   }
 
   return Object.freeze({
@@ -61,21 +65,21 @@ export function createDeviceCodes({ database, clock }: Frame, { logins, checkCha
       });
       return { deviceCode, userCode, expiresInS: LIFE_MS / SECOND_MS, intervalS: POLL_INTERVAL_S };
     },
-    find: (userCode: string) =>
-      database.get<DeviceCode>(`${SELECT} WHERE userCode = ? AND expiresAt > ?`, userCode, clock.now()),
+    find,
     /** Oldest first. */
     pending: () =>
       database.all<DeviceCode>(`${SELECT} WHERE state = 'pending' AND expiresAt > ? ORDER BY rowid`, clock.now()),
     approve: (userCode: string, accountId: string) => decide(userCode, 'approved', accountId),
     deny: (userCode: string) => decide(userCode, 'denied', null),
-    /** The desktop's poll: its tokens, once; until then a refusal that says how things stand. */
+    /** The desktop's poll: its tokens, until they are used; before that a refusal that says how things stand. */
     redeem(deviceCode: string, installId: string) {
       const code = database.get<DeviceCode>(
         `${SELECT} WHERE digest = ? AND installId = ?`,
         digestOf(deviceCode),
         installId,
       );
-      if (!code || code.state === 'used') throw new Refusal(400, 'invalid_grant', 'This code is not known.');
+      const isSpent = code?.state === 'used' && !logins.isUnused(code.accountId!, installId);
+      if (!code || isSpent) throw new Refusal(400, 'invalid_grant', 'This code is not known.');
       if (code.state === 'denied') throw new Refusal(400, 'access_denied', 'The sign-in was denied.');
       if (code.expiresAt <= clock.now()) throw new Refusal(400, 'expired_token', 'This code has expired.');
       if (!code.accountId) throw new Refusal(400, 'authorization_pending', 'Nobody has decided yet.');

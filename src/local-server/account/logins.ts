@@ -86,16 +86,14 @@ export function createLogins({ database, clock, onError }: Frame, accounts: Pick
     });
   }
 
-  /**
-   * A desktop uses new tokens at once. When it does not use its first ones, their answer was lost. One for the chat
-   * alone has nobody else to end it.
-   */
-  const neverUsed = `${SELECT} AND parentId IS NOT NULL AND isClaimed = 0 AND spentDigest IS NULL`;
+  /** A desktop uses new tokens at once. When it does not use its first ones, their answer was lost. */
+  const neverUsed = `${SELECT} AND isClaimed = 0 AND spentDigest IS NULL`;
+  /** One for the chat alone has nobody else to end it. */
   const endUnlessClaimed = ({ id, createdAt }: Login) =>
     clock.at(createdAt + CLAIM_MS, () => {
       if (database.get(`${neverUsed} AND id = ?`, id)) end(id);
     });
-  for (const login of database.all<Login>(neverUsed)) endUnlessClaimed(login);
+  for (const login of database.all<Login>(`${neverUsed} AND parentId IS NOT NULL`)) endUnlessClaimed(login);
 
   accounts.onRemoving((accountId) => {
     for (const { id } of listAll(accountId)) end(id, 'account_deleted');
@@ -126,6 +124,9 @@ export function createLogins({ database, clock, onError }: Frame, accounts: Pick
       database.all<{ accountId: string }>('SELECT DISTINCT accountId FROM logins').map(({ accountId }) => accountId),
     /** All for the chat alone that a desktop's own login has brought. */
     listUnder: (parentId: string) => database.all<Login>(`${SELECT} AND parentId = ?`, parentId),
+    /** The computer has a login to that account, and its first tokens never came back from there. */
+    isUnused: (accountId: string, installId: string) =>
+      database.get(`${neverUsed} AND accountId = ? AND installId = ?`, accountId, installId) !== null,
     /** Answers the tokens as the desktop gets them. An earlier login of that computer to this account ends. */
     begin(accountId: string, { installId, name, platform, appVersion }: Computer, parentId: string | null = null) {
       for (const earlier of listAll(accountId)) if (earlier.installId === installId) end(earlier.id, 'replaced');

@@ -82,6 +82,7 @@ test('an invitation lets one person in, once and not for long, and both accounts
   });
   expect((await owner.ask('team/join', used)).code).toBe('own_team');
   const { teamId } = (await member.ask('team/join', used)).json;
+  expect((await member.ask('team/join', used)).json).toEqual({ teamId }); // the first answer may have been lost
   const stranger = await openBrowser(rig.server.accounts.create({ email: 'c@example.org', name: 'C' }).id);
   expect((await stranger.ask('team/join', used)).code).toBe('invitation_used');
   rig.server.clock.shift(8 * DAY_MS);

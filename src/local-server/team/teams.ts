@@ -44,6 +44,7 @@ export function createTeams({ database, clock, onError }: Frame, { accounts }: T
       id TEXT PRIMARY KEY, digest TEXT NOT NULL UNIQUE, teamId TEXT NOT NULL REFERENCES teams ON DELETE CASCADE,
       role TEXT NOT NULL, expiresAt INTEGER NOT NULL)`,
     "ALTER TABLE team_invitations ADD COLUMN guest TEXT NOT NULL DEFAULT ''",
+    'ALTER TABLE team_invitations ADD COLUMN usedBy TEXT',
   ]);
   const changed = createEvent<void>(onError);
 
@@ -69,10 +70,17 @@ export function createTeams({ database, clock, onError }: Frame, { accounts }: T
     if (database.run(sql, teamId, memberId) > 0) tell(teamId, memberId);
   }
 
-  function findInvitation(secret: string) {
-    const sql = 'SELECT id, teamId, role, guest FROM team_invitations WHERE digest = ? AND expiresAt > ?';
-    const found = database.get<Invitation & { teamId: string }>(sql, digestOf(secret), clock.now());
-    if (!found) throw new Refusal(404, 'invitation_used', 'This invitation was used, withdrawn or has expired.');
+  /** Whoever has joined by it finds it as before: the answer that told them so may have been lost. */
+  function findInvitation(secret: string, accountId: string) {
+    const found = database.get<Invitation & { teamId: string; usedBy: string | null }>(
+      'SELECT id, teamId, role, guest, usedBy FROM team_invitations WHERE digest = ? AND expiresAt > ?',
+      digestOf(secret),
+      clock.now(),
+    );
+    const isOver = found?.usedBy && !(found.usedBy === accountId && member(found.teamId, accountId));
+    if (!found || isOver) {
+      throw new Refusal(404, 'invitation_used', 'This invitation was used, withdrawn or has expired.');
+    }
     return { ...found, team: get(found.teamId)! };
   }
 
@@ -109,7 +117,8 @@ export function createTeams({ database, clock, onError }: Frame, { accounts }: T
 
     invitationsOf: (teamId: string) =>
       database.all<Invitation>(
-        'SELECT id, role, guest, expiresAt FROM team_invitations WHERE teamId = ? AND expiresAt > ? ORDER BY rowid',
+        `SELECT id, role, guest, expiresAt FROM team_invitations
+          WHERE teamId = ? AND usedBy IS NULL AND expiresAt > ? ORDER BY rowid`,
         teamId,
         clock.now(),
       ),
@@ -131,14 +140,15 @@ export function createTeams({ database, clock, onError }: Frame, { accounts }: T
       void database.run('DELETE FROM team_invitations WHERE teamId = ? AND id = ?', teamId, id),
     findInvitation,
     join(secret: string, accountId: string) {
-      const { id, teamId, role, team } = findInvitation(secret);
+      const { id, teamId, role, usedBy, team } = findInvitation(secret, accountId);
+      if (usedBy) return team;
       if (team.ownerId === accountId) throw new Refusal(409, 'own_team', 'This is your own team.');
       if (member(teamId, accountId)) throw new Refusal(409, 'already_member', 'You are in this team already.');
       if (membersOf(teamId).length >= MAX_MEMBERS || membershipsOf(accountId).length >= MAX_TEAMS) {
         throw new Refusal(409, 'team_full', 'There is no room for another member, or another team.');
       }
       database.atomically(() => {
-        database.run('DELETE FROM team_invitations WHERE id = ?', id);
+        database.run('UPDATE team_invitations SET usedBy = ? WHERE id = ?', accountId, id);
         const joined = { teamId, memberId: accountId, role, status: 'active', joinedAt: clock.now() };
         database.insert('team_members', joined);
       });

@@ -90,8 +90,8 @@ export function serveTeam(
     return call.json({});
   });
   routes.post('/web/team/invitation', async (call) => {
-    sessions.accountOf(call);
-    const { role, team } = teams.findInvitation((await readBody(call, Secret)).secret);
+    const { id } = sessions.accountOf(call);
+    const { role, team } = teams.findInvitation((await readBody(call, Secret)).secret, id);
     return call.json<InvitationView>({ role, name: team.name, ownerName: accounts.get(team.ownerId)!.name });
   });
   routes.post('/web/team/join', async (call) => {
