@@ -7,7 +7,6 @@ import { TONE_ICON } from '../../../kit/controls/tone';
 import { openSettingsAt } from '../../../logic/settings-focus/settings-focus';
 import { useAccountStatus, useIsAccountSuspended } from '../../../state/live-resources/account-status';
 import { useAccountTranslator } from '../../../texts/ui-translator';
-import { openAccountPortal } from './account-actions';
 import {
   accountNoticeKey,
   decideBannerNotice,
@@ -16,6 +15,7 @@ import {
   NOTICE_TONES,
 } from './account-notices';
 import { OpenNoticeButton } from './open-notice-button';
+import { PortalButton } from './portal-button';
 
 export function AccountBanner() {
   const { t, lang } = useAccountTranslator();
@@ -26,9 +26,9 @@ export function AccountBanner() {
 
   if (isSuspended) {
     const action = (
-      <Button size="xs" onClick={() => void openAccountPortal('account')}>
+      <PortalButton page="account" size="xs">
         {t('suspended.action')}
-      </Button>
+      </PortalButton>
     );
     return <NoticeBanner tone="danger" title={t('suspended.title')} body={t('suspended.body')} action={action} />;
   }

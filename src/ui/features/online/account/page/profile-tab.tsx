@@ -1,7 +1,6 @@
 // Who is signed in, what the server has to tell them, and the way out.
 import { ShieldCheck } from 'lucide-react';
 import type { AccountNotice, AccountState, AccountSummary } from '../../../../../shared/online/account-state';
-import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
 import { cn } from '../../../../kit/controls/class-names';
 import { InfoTip } from '../../../../kit/controls/info-tip';
@@ -9,10 +8,10 @@ import { TONE_BOX, TONE_TEXT } from '../../../../kit/controls/tone';
 import { SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
 import { SettingsSection, SettingsSubsectionHead } from '../../../../kit/settings-widgets/settings-section';
 import { useAccountTranslator } from '../../../../texts/ui-translator';
-import { openAccountPortal } from '../account-actions';
 import { NOTICE_TONES } from '../account-notices';
 import { KeyringHelp } from '../keyring-help';
 import { OpenNoticeButton } from '../open-notice-button';
+import { PortalButton } from '../portal-button';
 import { profileInitials } from './profile-initials';
 import { SignOutSection } from './sign-out-section';
 
@@ -73,10 +72,9 @@ function AccountProfileCard({ account: { name, email, status } }: { account: Acc
           </div>
           <p className="selectable truncate text-body-sm text-muted">{email}</p>
         </div>
-        <Button size="sm" onClick={() => void openAccountPortal('security')}>
-          <ShieldCheck aria-hidden />
+        <PortalButton page="security" icon={ShieldCheck}>
           {t('settings.security')}
-        </Button>
+        </PortalButton>
       </div>
     </SettingsSection>
   );

@@ -15,6 +15,7 @@ import {
 import { signedOutCascadeText } from '../../../../texts/dictionaries';
 import { useAccountTranslator } from '../../../../texts/ui-translator';
 import { openAccountPortal, readMissingPassword, signOut } from '../account-actions';
+import { PortalButton } from '../portal-button';
 import { PasswordWarning } from './password-warning';
 
 export function SignOutSection() {
@@ -49,10 +50,9 @@ export function SignOutSection() {
       <div className="flex flex-wrap items-center gap-2 px-4 py-3">
         <p className="min-w-0 flex-1 basis-52 text-body-sm text-muted">{t('settings.signOutCard')}</p>
         <div className="flex gap-2">
-          <Button size="sm" onClick={() => void openAccountPortal('home')}>
-            <ExternalLink aria-hidden />
+          <PortalButton page="home" icon={ExternalLink}>
             {t('settings.dashboard')}
-          </Button>
+          </PortalButton>
           <Button size="sm" variant="danger-soft" onClick={ask}>
             <LogOut aria-hidden />
             {t('settings.signOut')}

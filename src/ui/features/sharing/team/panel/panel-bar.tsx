@@ -3,6 +3,7 @@ import { CircleAlert, ExternalLink, Inbox, LayoutDashboard, type LucideIcon, Mon
 import { Button } from '../../../../kit/controls/button';
 import { Spinner } from '../../../../kit/controls/spinner';
 import { Tooltip } from '../../../../kit/controls/tooltip';
+import { useRunning } from '../../../../kit/controls/use-running';
 import { StatusBadge } from '../../../../kit/icons/status-badge';
 import { ToastLane } from '../../../../kit/toasts/toast-lane';
 import { teamOpenStore } from '../../../../state/live-resources/team-open';
@@ -27,6 +28,8 @@ export function TeamPanelBar({ panel }: { panel: TeamPanel }) {
   const other = panel.view === 'live_view' ? 'inbox' : 'live_view';
   const canSwitch = panel.view !== 'home' && (other === 'inbox' ? item?.openInbox : item?.liveView);
   const { Icon, text } = VIEWS[other];
+  const [running, run] = useRunning<'browser'>();
+  const openBrowser = () => openTeam(teamPanelTarget(panel), 'panel', { external: true });
   return (
     <div className="@container shrink-0">
       <div className="flex h-topbar items-center gap-2 pr-3 pl-2" data-testid="team-panel-bar">
@@ -51,9 +54,10 @@ export function TeamPanelBar({ panel }: { panel: TeamPanel }) {
               variant="ghost"
               size="xs"
               aria-label={t('panel.openBrowserLabel')}
-              onClick={() => void openTeam(teamPanelTarget(panel), 'panel', { external: true })}
+              disabled={running !== null}
+              onClick={() => void run('browser', openBrowser)}
             >
-              <ExternalLink aria-hidden />
+              {running ? <Spinner /> : <ExternalLink aria-hidden />}
               <span className="max-[860px]:hidden">{t('panel.openBrowser')}</span>
             </Button>
           </Tooltip>
