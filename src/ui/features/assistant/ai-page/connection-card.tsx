@@ -17,7 +17,7 @@ import { useAppStore } from '../../../state/store/app-store';
 import { useNow } from '../../../texts/clocks';
 import { formatCountdown, formatDate, formatRelative, formatTimeOrDate } from '../../../texts/time-format';
 import { useTranslator } from '../../../texts/ui-translator';
-import { openAccountPortal } from '../../online/account/account-actions';
+import { PortalButton } from '../../online/account/portal-button';
 
 const MISSING = '—';
 
@@ -53,10 +53,10 @@ export function ConnectionCard() {
           {t('settings.ai.unpair')}
         </Button>
         {connection === 'connected' && (
-          <Button size="sm" onClick={() => void openAccountPortal('ai')}>
+          <PortalButton page="ai">
             {t('settings.ai.connectAssistant')}
             <ExternalLink aria-hidden />
-          </Button>
+          </PortalButton>
         )}
         {(connection === 'disconnected' || connection === 'replaced') && (
           <Button size="sm" variant="primary" onClick={() => void reconnectHub()}>

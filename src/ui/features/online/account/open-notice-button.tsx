@@ -7,8 +7,9 @@ import { PortalButton } from './portal-button';
 export function OpenNoticeButton({ path }: { path: string | null }) {
   const { t } = useAccountTranslator();
   return (
-    <PortalButton page={portalSection(path)} size="xs" icon={ExternalLink}>
+    <PortalButton page={portalSection(path)} size="xs">
       {t('notice.open')}
+      <ExternalLink aria-hidden />
     </PortalButton>
   );
 }

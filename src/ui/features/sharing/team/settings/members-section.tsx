@@ -13,7 +13,7 @@ import type { TeamMember } from '../../../../state/live-resources/team-status-re
 import { useNow } from '../../../../texts/clocks';
 import { formatUntil } from '../../../../texts/time-format';
 import { useTranslator } from '../../../../texts/ui-translator';
-import { openAccountPortal } from '../../../online/account/account-actions';
+import { PortalButton } from '../../../online/account/portal-button';
 import { useTeamTranslator } from '../team-translator';
 import { MemberPinDialog } from './member-pin-dialog';
 
@@ -45,11 +45,7 @@ export function MembersSection({ members }: { members: readonly TeamMember[] }) 
       <SettingsSection
         title={t('settings.members')}
         description={t('settings.membersBody')}
-        action={
-          <Button size="sm" onClick={() => void openAccountPortal('home')}>
-            {t('settings.manage')}
-          </Button>
-        }
+        action={<PortalButton page="home">{t('settings.manage')}</PortalButton>}
       >
         {members.length === 0 ? (
           <p className="px-4 py-5 text-body-sm text-muted">{t('settings.empty')}</p>
