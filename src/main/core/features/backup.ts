@@ -9,11 +9,9 @@ export function wireBackup(deps: FeatureDeps): Feature<BackupService, 'backup'> 
   const { settings, registry, workspaces } = core;
   const backup = createBackupService({
     owners: { settings, registry, workspaces, network: features.network },
-    sync: {
-      ...features.sync,
-      exclusiveLocal: (work) => finishFirst(() => features.sync.exclusiveLocal(work)),
-    },
+    sync: features.sync,
     dialogs: core.dialogs,
+    finishFirst,
     documentsFolder: () => host.app.folder('documents'),
     parentWindow: () => mainWindow()?.window() ?? undefined,
     appVersion: host.app.version,

@@ -1,6 +1,6 @@
 // Backups between real stores and real files; only the dialogs are played.
 import { randomBytes } from 'node:crypto';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, onTestFinished, test } from 'vitest';
@@ -49,10 +49,18 @@ function setup(member?: SyncComputer) {
     },
   };
   const sync = member?.sync ?? NO_GROUP;
+  const names = () => owners.registry.list().map(({ name }) => name);
+  /** What whoever quits meanwhile finds at the next start. */
+  const finished: unknown[] = [];
   const backup = createBackupCore({
     owners,
     sync,
     dialogs,
+    async finishFirst(work) {
+      const result = await work();
+      finished.push(existsSync(path), names());
+      return result;
+    },
     appVersion: '1.2.3',
     lang: () => 'en',
     now: () => world.nowMs,
@@ -72,7 +80,8 @@ function setup(member?: SyncComputer) {
     world,
     inspect,
     add: (name: string) => owners.registry.add({ type: 'custom', name, url: 'https://private.example/' }).id,
-    names: () => owners.registry.list().map(({ name }) => name),
+    names,
+    finished,
     save: (options: Parameters<typeof backup.export>[0] = PLAIN) =>
       backup.export(options).then(() => JSON.parse(readFileSync(path, 'utf8'))),
     restore: async (file: object, options: BackupImportOptions) => backup.import((await inspect(file)).token, options),
@@ -164,6 +173,15 @@ describe('saving', () => {
     for (const asked of [dialogs.open, () => dialogs.save('a')])
       await expect(asked()).rejects.toThrow('pemilih berkas');
   });
+});
+
+test('whoever quits meanwhile has the file written, and the services back, first', async () => {
+  const { add, registry, save, restore, finished } = setup();
+  const id = add('Payroll');
+  const file = await save();
+  await registry.remove(id, { clearData: false });
+  await restore(file, MERGE);
+  expect(finished).toEqual([true, ['Payroll'], true, ['Payroll']]);
 });
 
 test('hostile files are refused', SLOW, async () => {

@@ -25,13 +25,16 @@ export type BackupDeps = {
   owners: LocalOwners;
   sync: Pick<SyncService, 'status' | 'noteLocalRestore' | 'exclusiveLocal'>;
   dialogs: BackupFileDialogs;
+  /** Whoever quits meanwhile waits for it. */
+  finishFirst: <Result>(work: () => Promise<Result>) => Promise<Result>;
   appVersion: string;
   lang: () => Lang;
   now: () => number;
   log: Logger;
 };
 
-export function createBackupCore({ owners, sync, dialogs, appVersion, lang, now, log }: BackupDeps): BackupService {
+export function createBackupCore(deps: BackupDeps): BackupService {
+  const { owners, sync, dialogs, finishFirst, appVersion, lang, now, log } = deps;
   const held = createHeldBackups(now);
   const adapterFor = (localOnlyCustomJs: boolean) =>
     createLocalAdapter({ ...owners, log, now, localOnlyCustomJs, localOnlyLargeIcons: false });
@@ -94,7 +97,7 @@ export function createBackupCore({ owners, sync, dialogs, appVersion, lang, now,
 
       const path = await chooseBackupPath(dialogs, time);
       if (path === null) return { saved: false, path };
-      await write(path, content);
+      await finishFirst(() => write(path, content));
       log.info('cadangan disimpan', { encrypted: passphrase !== null, services: summary.services, withSecrets });
       return { saved: true, path };
     },
@@ -123,7 +126,7 @@ export function createBackupCore({ owners, sync, dialogs, appVersion, lang, now,
       if (!doc) return notRestored(problem ?? 'backup.err.needsPassphrase');
       if (!held.release(token)) return notRestored('backup.err.expired'); // another import was quicker
 
-      const failed = await sync.exclusiveLocal(() => restore(doc, options));
+      const failed = await finishFirst(() => sync.exclusiveLocal(() => restore(doc, options)));
       log.info('cadangan dipulihkan', { mode, failed, customJs: includeCustomJs ? customJsServices(doc).length : 0 });
       return { ok: true, error: failed > 0 ? st(lang(), 'backup.warn.partial', { count: failed }) : null };
     },
