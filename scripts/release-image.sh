@@ -64,10 +64,11 @@ if [ "$mode" = --unpack ]; then
   exit 3 # `image-engine.ts` knows it
 fi
 
-# Other versions go once nobody runs them, and a day after their last start: a newer one may be prepared. What a killed
-# start has left goes sooner.
+# Older versions go once nobody runs them, and a day after their last start. A newer one waits to take this one's place,
+# maybe for weeks, and then must not need room anew. What a killed start has left goes sooner.
 (
   find "$images" -mindepth 1 -maxdepth 1 ! -path "$own" \( -mtime +0 -o -name '.*' -mmin +10 \) | while read -r old; do
+    [ "$(printf '%s\n' "${own##*/}" "${old##*/}" | sort -V | tail -n 1)" = "${old##*/}" ] && continue
     ls -l /proc/[0-9]*/exe 2>/dev/null | grep -qF "$old/" && continue
     # First the name: what is only half removed must not be taken for a whole version.
     waste="$images/.old-${old##*/}"

@@ -119,23 +119,23 @@ test('without room nothing is unpacked, and whoever double-clicked the file read
   assert.deepEqual(readdirSync(images), []);
 });
 
-test('versions that nobody runs are removed, and nothing else', async () => {
+test('older versions that nobody runs are removed, and nothing else', async () => {
   const { images, start } = makeImage();
   const longAgo = new Date(Date.now() - 2 * 24 * 3_600_000);
-  for (const version of ['0.5.5-a', '0.5.6-b', '0.5.7-c', '.new-d'])
+  for (const version of ['0.5.5-a', '0.5.6-b', '0.5.7-c', '.new-d', '0.10.0-e'])
     mkdirSync(join(images, version), { recursive: true });
   const running = join(images, '0.5.6-b/sleep');
   writeFileSync(running, readFileSync(realpathSync('/bin/sleep')), { mode: 0o755 });
   const child = spawn(running, ['60'], { argv0: 'sleep' });
   onTestFinished(() => void child.kill());
   await once(child, 'spawn');
-  for (const version of ['0.5.5-a', '0.5.6-b']) utimesSync(join(images, version), longAgo, longAgo);
+  for (const version of ['0.5.5-a', '0.5.6-b', '0.10.0-e']) utimesSync(join(images, version), longAgo, longAgo);
   const lately = new Date(Date.now() - 3_600_000);
   for (const name of ['0.5.7-c', '.new-d']) utimesSync(join(images, name), lately, lately);
   start();
-  for (let tries = 0; tries < 200 && readdirSync(images).length > 3; tries++) {
+  for (let tries = 0; tries < 200 && readdirSync(images).length > 4; tries++) {
     await new Promise((done) => setTimeout(done, 10));
   }
   await new Promise((done) => setTimeout(done, 100));
-  assert.deepEqual(readdirSync(images).sort(), ['0.5.6-b', '0.5.7-c', '0.6.0-abc']);
+  assert.deepEqual(readdirSync(images).sort(), ['0.10.0-e', '0.5.6-b', '0.5.7-c', '0.6.0-abc']);
 });
