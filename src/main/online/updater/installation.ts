@@ -28,8 +28,11 @@ export type InstallationDeps = {
   timers: Timers;
   log: Logger;
 };
-/** Refused: there is nothing to install now, or the person wants to wait. */
-export type InstallOutcome = 'refused' | 'failed' | 'under way';
+/**
+ * Refused: there is nothing to install now, or the person wants to wait. No room: the status tells it, and nothing has
+ * stopped for it.
+ */
+export type InstallOutcome = 'refused' | 'no room' | 'failed' | 'under way';
 export type Installation = ReturnType<typeof createInstallation>;
 
 const PREPARE_LIMIT_MS = 3_000;
@@ -50,6 +53,16 @@ export function createInstallation({ engine, state, steps, timers, log }: Instal
     } catch (error) {
       state.failed(error);
       return null;
+    }
+  }
+
+  function hasRoom({ update }: Installable): boolean {
+    try {
+      engine.requireRoom(update);
+      return true;
+    } catch (error) {
+      state.failed(error);
+      return false;
     }
   }
 
@@ -84,10 +97,12 @@ export function createInstallation({ engine, state, steps, timers, log }: Instal
   return Object.freeze({
     /** `isAsked`: the person did, and may have unfinished work. */
     async install({ isAsked }: { isAsked: boolean }): Promise<InstallOutcome> {
-      if (!installable()) {
+      const found = installable();
+      if (!found) {
         log.info('install diabaikan', { state: state.status().state });
         return 'refused';
       }
+      if (!hasRoom(found)) return 'no room';
       if (isAsked) {
         const isConfirmed = await steps.confirmInstall().catch(() => true);
         if (!isConfirmed) log.info('pemasangan pembaruan ditunda atas pilihan pengguna');

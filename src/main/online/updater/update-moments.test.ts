@@ -53,6 +53,17 @@ test('a version that failed to install by itself is left to the person', async (
   await until('error');
 });
 
+test('on a full disk an update stops nothing, whoever asks for it', async () => {
+  const { service, world, steps, timers, makeReady } = startUpdater();
+  await makeReady();
+  Object.assign(world, { isDiskFull: true, quiet: { ...world.quiet, idleSeconds: 3_600 } });
+  await timers.advanceAsync(6 * MINUTE);
+  assert.equal(service.status().errorCode, 'disk-full');
+  await makeReady();
+  await assert.rejects(service.install(), /disk space/);
+  assert.deepEqual(steps, []);
+});
+
 test('the dashboard asks the person, or waits for quiet and counts down; a person who stops that is asked from then on', async () => {
   const { service, world, steps, timers, offer, until } = startUpdater({ updates: { auto: false } });
   assert.equal((await service.remoteUpdate({})).state, 'up_to_date');

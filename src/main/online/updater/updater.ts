@@ -109,7 +109,7 @@ export function createUpdater(deps: UpdaterDeps) {
   /** False: it did not come to it. A failure is thrown, so that whoever clicked reads the reason there. */
   async function installForPerson(): Promise<boolean> {
     const outcome = await installation.install({ isAsked: true });
-    if (outcome === 'failed') throw new CoreError('update_failed', status().error ?? '');
+    if (outcome === 'failed' || outcome === 'no room') throw new CoreError('update_failed', status().error ?? '');
     return outcome === 'under way';
   }
   const notices = createUpdateNotices({

@@ -2,13 +2,14 @@
 import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { compareAppVersions } from '../../../../shared/base/app-version';
 import { attempt } from '../../../../shared/base/attempt';
 import { UUID_PATTERN } from '../../../../shared/base/identifiers';
 import type { ReleaseChannel } from '../../../../shared/online/release-manifest';
 import { writeAtomic } from '../../../base/storage/atomic-write';
+import { requireSpace } from '../../../base/storage/free-space';
 import type { Timers } from '../../../base/timing/timers';
 import type { ReleaseFile } from '../release/downloaded-file';
 import { classifyUpdateError } from '../texts/update-failures';
@@ -26,6 +27,8 @@ export type UpdateEngine = {
    * cannot, and this is what it said.
    */
   unpack(path: string): Promise<string | null>;
+  /** Throws as a full disk does, before anything has to stop for an installation that cannot succeed. */
+  requireRoom(update: ReadyUpdate): void;
   /** Answers the image to start from now on. */
   install(update: ReadyUpdate): string;
   /** Stands for this installation when a release comes to some first. */
@@ -78,6 +81,7 @@ export function createImageEngine(deps: ImageEngineDeps): UpdateEngine {
         return (error.stderr ?? '').slice(-LONGEST_REASON);
       }
     },
+    requireRoom: ({ entry }) => requireSpace(dirname(image), entry.size),
     install: ({ version, path, entry }) => installImage({ image, currentVersion, download: path, entry, version }),
     stagingId() {
       try {
