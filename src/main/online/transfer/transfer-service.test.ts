@@ -349,6 +349,14 @@ describe('after an interruption', () => {
     expect(first.asked.flatMap((address) => /chunks\/(\d)/.exec(address)?.[1] ?? [])).toEqual(['1', '2']);
   });
 
+  test('whoever quits before the package is made reads that nothing was sent', async () => {
+    const world = await setup();
+    await world.send([world.source]);
+    await world.first.restart();
+    expect(world.first.notices).toMatchObject([{ title: 'Sessions weren’t sent' }]);
+    expectSourceIntact(world);
+  });
+
   test('a package that was lost fails its transfer', async () => {
     const world = await setup({ bytes: THREE_CHUNKS });
     rmSync(join(world.first.userData, 'transfer/tmp', await stallUpload(world), '2.bin'));

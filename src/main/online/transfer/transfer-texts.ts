@@ -127,6 +127,11 @@ const TRANSFER_DICT = {
     id: '{services}: {peer} tidak mengirim bukti impor yang sah, jadi data loginnya tetap di sini. Bila layanan sudah berjalan di {peer}, hapus di sini secara manual.',
     en: '{services}: {peer} didn’t send a valid import proof, so the sign-in data stays here. If the services already work on {peer}, remove them here yourself.',
   },
+  'notify.unsentTitle': { id: 'Sesi belum terkirim', en: 'Sessions weren’t sent' },
+  'notify.unsentBody': {
+    id: '{services}: Halvana ditutup sebelum paket untuk {peer} selesai dibuat. Semuanya masih di PC ini; kirim lagi.',
+    en: '{services}: Halvana was closed before the package for {peer} was ready. Everything is still on this PC; send it again.',
+  },
   'notify.servicesCount': { id: '{count} layanan', en: '{count} services' },
 } as const;
 

@@ -71,10 +71,11 @@ export function createClosing(deps: ClosingDeps) {
     if (!staysListed && !registry.isSaved()) throw new Error('sumber transfer move gagal dibersihkan');
   }
 
-  function noticeKept({ services, to }: OutgoingRecord) {
-    const bodyWith = (names: string) => text('notify.keptBody', { services: names, peer: to.name });
+  /** The services stay here, against what the person expects. */
+  function noticeStaying({ services, to }: OutgoingRecord, why: 'kept' | 'unsent') {
+    const bodyWith = (names: string) => text(`notify.${why}Body`, { services: names, peer: to.name });
     deps.notify({
-      title: text('notify.keptTitle'),
+      title: text(`notify.${why}Title`),
       body: bodyWith(namesForNotice(text, services)),
       privateBody: bodyWith(text('notify.servicesCount', { count: services.length })),
       onClick: deps.focusApp,
@@ -92,7 +93,7 @@ export function createClosing(deps: ClosingDeps) {
       };
       log.warn('transfer move dilaporkan imported tanpa bukti impor yang sah; sumber TIDAK dihapus', facts);
       await close(record, 'imported', true);
-      return noticeKept(record);
+      return noticeStaying(record, 'kept');
     }
     records.save(localId, { status: 'imported', phase: 'cleaning_up', cleanup: 'pending', error: null });
     cleaning.add(localId);
@@ -138,5 +139,5 @@ export function createClosing(deps: ClosingDeps) {
     if (record) await close({ ...record, error: errorOf(text, failure) }, 'failed');
   }
 
-  return Object.freeze({ close, finishRemote, cancelAtServer, failLocal });
+  return Object.freeze({ close, noticeStaying, finishRemote, cancelAtServer, failLocal });
 }

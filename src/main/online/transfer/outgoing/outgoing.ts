@@ -20,7 +20,7 @@ export function createOutgoing(deps: OutgoingDeps) {
   const { api, journal, tmp, views, changed, text, log } = deps;
   const records = createRecords(deps);
   const parts = { ...deps, records };
-  const { close, finishRemote, cancelAtServer, failLocal } = createClosing(parts);
+  const { close, noticeStaying, finishRemote, cancelAtServer, failLocal } = createClosing(parts);
   const turns = createTurns(changed, (error) => log.error('pipeline transfer keluar gagal', apiErrorMeta(error)));
   let isStopped = false;
 
@@ -119,8 +119,10 @@ export function createOutgoing(deps: OutgoingDeps) {
     /** Half a package cannot be finished: whether secrets were to travel is not stored. */
     async recover() {
       for (const record of interrupted.splice(0)) {
-        if (record.id === null && !readUploadMeta(tmp, record.localId)) await close(record, 'canceled');
-        else if (record.mode === 'copy') records.unmark(record, { wakes: false });
+        if (record.id === null && !readUploadMeta(tmp, record.localId)) {
+          await close(record, 'canceled');
+          noticeStaying(record, 'unsent');
+        } else if (record.mode === 'copy') records.unmark(record, { wakes: false });
       }
     },
 
