@@ -29,6 +29,7 @@ export function createQuietSources({ host, core, features, gate }: QuietSourcesD
     liveViewActive: () => features.liveView.isActive(),
     transferActive: () =>
       features.transfer.status().outgoing.length > 0 ||
+      features.transfer.isImporting() ||
       someService((id) => Boolean(runtime.get(id)?.transfer)) ||
       features.chat.holdsInstall(),
     downloadsActive: () => downloads.list().some(({ state }) => state === 'progressing' || state === 'paused'),

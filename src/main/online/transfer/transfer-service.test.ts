@@ -374,6 +374,7 @@ describe('after an interruption', () => {
       second.facts.beforeCommit = () => new Promise(() => reached());
       void second.transfer.accept(id, AS_NEW);
     });
+    expect(second.transfer.isImporting()).toBe(true); // no update installs itself meanwhile
     second.registry.flush();
     second.facts.beforeCommit = async () => {};
     await second.restart({ isCrash: true });

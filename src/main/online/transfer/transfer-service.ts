@@ -95,6 +95,8 @@ export function createTransferService(deps: TransferDeps) {
     onProgress: progressed.on,
     refreshNow: refreshing.refreshNow,
 
+    /** Sessions from another computer are on their way in. */
+    isImporting: () => transfers?.isImporting() ?? false,
     history: async () => transfers?.history() ?? [],
     async peers() {
       void registration.ensure();

@@ -6,7 +6,7 @@ export type QuietSources = {
   callActive(): boolean;
   anyAudible(): boolean;
   liveViewActive(): boolean;
-  /** Something is on its way out that must not be cut off. */
+  /** Something is on its way, in or out, that must not be cut off. */
   transferActive(): boolean;
   downloadsActive(): boolean;
   automationActive(): boolean;
