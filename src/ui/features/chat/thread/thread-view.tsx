@@ -95,6 +95,7 @@ function OpenThread({
   const list = useRef<MessageListHandle>(null);
   const isBlocked = isSendingBlocked(conversation);
   const isLongWait = useLongWait(conversation);
+  const hasDraft = useHvChatClientStore(({ drafts }) => Boolean(drafts[id]));
   useEffect(() => requestUsers(members.map(({ account_id }) => account_id)), [members]);
 
   function renderMessages() {
@@ -147,7 +148,9 @@ function OpenThread({
       <ThreadBanners conversation={conversation} title={title} />
       {renderMessages()}
       {(isBlocked || isLongWait) && <SendBlockedNotice conversation={conversation} />}
-      {!isBlocked && <MessageComposer conversationId={id} onSent={() => list.current?.toEnd()} />}
+      {(!isBlocked || hasDraft) && (
+        <MessageComposer conversationId={id} isBlocked={isBlocked} onSent={() => list.current?.toEnd()} />
+      )}
     </section>
   );
 }
