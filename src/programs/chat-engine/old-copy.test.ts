@@ -45,6 +45,32 @@ test('what is written after a restored backup reaches everybody, also where memb
   ]);
 });
 
+test('what is written while many conversations come back does not wait for them all', async () => {
+  const [ayu, budi] = await Promise.all([chat.enrol('Ayu'), chat.enrol('Budi')]);
+  const ids: string[] = [];
+  for (let count = 0; count < 12; count++) ids.push(await ayu.create('group', [budi]));
+  const restore = copyFiles(ayu);
+  for (const id of ids) await ayu.send(id, 'Lost');
+  for (const id of ids) await soon(() => budi.texts(id)).toEqual(['Lost']);
+
+  const written = ids[6]!;
+  const steps: string[] = [];
+  chat.lieTo(ayu, {
+    comeBack(result) {
+      if (steps.push('back') === 1) void ayu.send(written, 'Hello');
+      return result;
+    },
+    post(result, { conversationId }) {
+      if (conversationId === written) steps.push('sent');
+      return result;
+    },
+  });
+  await restore();
+  await soon(() => steps.length).toBe(ids.length + 1);
+  expect(steps.at(-1)).toBe('back');
+  await soon(() => budi.texts(written)).toEqual(['Lost', 'Hello']);
+});
+
 test('without a way back a conversation stays readable, and goes on as soon as a member shows one', async () => {
   const [ayu, budi] = await Promise.all([chat.enrol('Ayu'), chat.enrol('Budi')]);
   const id = await ayu.create('direct', [budi]);

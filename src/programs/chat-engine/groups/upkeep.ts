@@ -17,7 +17,7 @@ export type UpkeepDeps = {
   directory: Pick<Directory, 'get'>;
   groups: Groups;
   keyPackages: Pick<KeyPackages, 'claim'>;
-  outbox: Pick<Outbox, 'waitingConversations'>;
+  outbox: Pick<Outbox, 'waitingConversations' | 'waitingMessages'>;
   poster: Poster;
   comebacks: Comebacks;
   conditions: Pick<Conditions, 'change'>;
@@ -85,6 +85,13 @@ export function createUpkeep({
     return true;
   }
 
+  /** Where somebody has written comes first, then what was used last. */
+  function liveInOrder() {
+    const written = new Set(outbox.waitingMessages().map(({ conversationId }) => conversationId));
+    const latest = groups.live().reverse();
+    return [...latest.filter(({ id }) => written.has(id)), ...latest.filter(({ id }) => !written.has(id))];
+  }
+
   return Object.freeze({
     persist,
     settle,
@@ -93,7 +100,7 @@ export function createUpkeep({
       for (const id of comebacks.strayIds()) await comebacks.comeBack(id);
       const waiting = outbox.waitingConversations();
       let hasWorked = comebacks.strayIds().length > 0;
-      for (const { id } of groups.live()) {
+      for (const { id, isOldCopy, problem } of liveInOrder()) {
         try {
           if (await tend(id, waiting.includes(id))) hasWorked = true;
         } catch (error) {
@@ -102,6 +109,8 @@ export function createUpkeep({
           if (['not_connected', 'busy'].includes((error as EngineError).kind)) throw error;
           conditions.change(id, { problem: 'commit_rejected' });
         }
+        // After a restored backup hundreds may have to come back, and nobody who writes meanwhile waits for them all.
+        if (isOldCopy && !problem) return true;
       }
       return hasWorked;
     },
