@@ -1,7 +1,17 @@
 // Puts each lasting partition's files into `Partitions/<name>` of the user-data folder. Chromium keeps them in a
 // folder that it names itself, so a link stands there before the partition is first used.
 import { createHash } from 'node:crypto';
-import { lstatSync, mkdirSync, readlinkSync, renameSync, rmdirSync, symlinkSync, unlinkSync } from 'node:fs';
+import {
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readlinkSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  symlinkSync,
+  unlinkSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 
 export type ShellPlace = { origin: string; profileFolder: string };
@@ -47,8 +57,13 @@ export function createStorageFolders({ userDataFolder }: { userDataFolder: strin
         if (readlinkSync(link) === path) return attribute;
         unlinkSync(link); // the user-data folder has moved
       } else if (found) {
-        rmdirSync(path); // only when empty: two sets of files are not mixed
-        renameSync(link, path);
+        // Somebody has copied the user-data folder, and the copy has followed the link, as with `zip` or over a network
+        // drive: the same files lie here twice.
+        if (readdirSync(path).length > 0) rmSync(link, { recursive: true });
+        else {
+          rmdirSync(path);
+          renameSync(link, path);
+        }
       }
       symlinkSync(path, link, 'junction');
       return attribute;
