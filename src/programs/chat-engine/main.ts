@@ -47,12 +47,14 @@ function exit(status: number) {
 /** What is in memory may no longer be what is on the disk. The core starts a new engine, which reads the disk. */
 function fail(error: unknown) {
   if (isExiting) return; // work that was under way finds the store closed
-  const { code } = (error ?? {}) as { code?: unknown };
-  const kind = String(code).startsWith('SQLITE_')
-    ? 'store_failed'
-    : code === 'addon_integrity'
-      ? code
-      : 'internal_error';
+  const code = String((error as { code?: unknown } | null)?.code);
+  const kind = code.startsWith('SQLITE_CORRUPT')
+    ? 'store_damaged'
+    : code.startsWith('SQLITE_')
+      ? 'store_failed'
+      : code === 'addon_integrity'
+        ? code
+        : 'internal_error';
   // The core keeps only the first line out of these for its log.
   console.error(`error: ${kind}\n${(error as Error)?.stack}`);
   core.emit('event.fatal', { class: kind });

@@ -52,7 +52,8 @@ export function openStore(file: string, keyHex: string, accountId: string) {
     });
   } catch (error) {
     sqlite.close();
-    throw (error as { code?: string }).code === 'SQLITE_NOTADB' ? new EngineError('db_key_rejected') : error;
+    const isUnreadable = /^SQLITE_(NOTADB|CORRUPT)/.test((error as { code?: string }).code ?? '');
+    throw isUnreadable ? new EngineError('db_key_rejected') : error;
   }
 
   return Object.freeze({

@@ -32,7 +32,7 @@ export type EngineEventsDeps = {
   alerts: DeviceAlerts;
   offer: OwnOffer;
   approval: DeviceApproval;
-  run: () => Pick<EngineRun, 'cancelRestart'>;
+  run: () => Pick<EngineRun, 'cancelRestart' | 'noteFatal'>;
   log: Logger;
 };
 
@@ -91,6 +91,7 @@ export function createEngineEvents(deps: EngineEventsDeps) {
     'event.sessionEnded': onSessionEnded,
     'event.fatal'({ class: given }) {
       log.warn('engine HV Chat melapor fatal', { class: DETAIL_PATTERN.test(given) ? given : 'lain' });
+      deps.run().noteFatal(given);
       void core.host?.stop(); // its exit counts as a failure
     },
   };

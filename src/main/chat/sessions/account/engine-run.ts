@@ -55,6 +55,8 @@ export function createEngineRun(deps: EngineRunDeps) {
   const restartTimer = createTimerSlot(timers);
   const healthyTimer = createTimerSlot(timers);
   let failures = 0;
+  /** What the latest engine has died of, in its own words. */
+  let lastFatal = '';
   /** Another one for each engine, and after each stop: an exit that we asked for is no failure. */
   let currentRun = 0;
   let bringing: Promise<void> | null = null;
@@ -79,7 +81,7 @@ export function createEngineRun(deps: EngineRunDeps) {
     failures++;
     if (failures >= ENGINE_FAILURES_MAX) {
       log.warn('engine HV Chat berulang kali gagal; menunggu pengguna', { failures });
-      disable('engine_failed');
+      disable(lastFatal === 'store_damaged' ? 'db_rejected' : 'engine_failed');
       return;
     }
     state.patch({ phase: 'starting', reason: null, connection: 'offline', retryInMs: null, link: null });
@@ -107,6 +109,7 @@ export function createEngineRun(deps: EngineRunDeps) {
 
   async function spawn(): Promise<EngineHost | null> {
     const run = ++currentRun;
+    lastFatal = '';
     let spawned: EngineHost | null = null;
     const started = await deps.engineFactory({
       onEvent: (event) => {
@@ -245,6 +248,9 @@ export function createEngineRun(deps: EngineRunDeps) {
     whenBrought: async () => bringing,
     isRestartPending: restartTimer.isSet,
     cancelRestart: restartTimer.cancel,
+    noteFatal(given: string) {
+      lastFatal = given;
+    },
     restartIn,
     disable,
     stopEngine,
