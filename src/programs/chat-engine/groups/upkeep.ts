@@ -100,7 +100,7 @@ export function createUpkeep({
       for (const id of comebacks.strayIds()) await comebacks.comeBack(id);
       const waiting = outbox.waitingConversations();
       let hasWorked = comebacks.strayIds().length > 0;
-      for (const { id, isOldCopy, problem } of liveInOrder()) {
+      for (const { id, epoch } of liveInOrder()) {
         try {
           if (await tend(id, waiting.includes(id))) hasWorked = true;
         } catch (error) {
@@ -109,8 +109,9 @@ export function createUpkeep({
           if (['not_connected', 'busy'].includes((error as EngineError).kind)) throw error;
           conditions.change(id, { problem: 'commit_rejected' });
         }
-        // After a restored backup hundreds may have to come back, and nobody who writes meanwhile waits for them all.
-        if (isOldCopy && !problem) return true;
+        // Hundreds may have to take in a new device, or come back after a restored backup, and nobody who writes
+        // meanwhile waits for them all.
+        if (groups.get(id)?.epoch !== epoch) return true;
       }
       return hasWorked;
     },
