@@ -39,7 +39,7 @@ export function RadioCards<Value extends string>({
       onValueChange={(next) => onChange(next as Value)}
       aria-label={ariaLabel}
       data-testid={testId}
-      className={cn('grid gap-2', COLUMNS[columns])}
+      className={cn('grid grid-cols-1 gap-2', COLUMNS[columns])}
     >
       {options.map(({ value: own, title, description, icon, badge, tone, disabled }) => (
         <RadioGroup.Item

@@ -5,10 +5,16 @@ import { OVERLAY_LINGER_MS, useOverlayLease } from '../../logic/view-host/overla
 import { useTranslator } from '../../texts/ui-translator';
 import { Button } from '../controls/button';
 import { cn } from '../controls/class-names';
-import { holdEarlyPresses } from '../controls/early-presses';
 import { Spinner } from '../controls/spinner';
 import { useBoxEntry } from './box-ready';
-import { DIALOG_BOX_CLASS, DIALOG_SCRIM_CLASS, useFocusReturn, useOpeningKey } from './dialog';
+import {
+  DIALOG_BOX_CLASS,
+  DIALOG_SCRIM_CLASS,
+  DialogBody,
+  DialogFooter,
+  useFocusReturn,
+  useOpeningKey,
+} from './dialog';
 
 export type ConfirmDialogProps = {
   open: boolean;
@@ -80,17 +86,14 @@ function Box({
       )}
       {...useFocusReturn({})}
     >
-      <div className="min-h-0 overflow-y-auto px-6 pt-5 pb-6">
+      <DialogBody className="pt-5">
         <AlertDialog.Title className="font-semibold text-title">{title}</AlertDialog.Title>
         {description && (
           <AlertDialog.Description className="mt-1.5 text-body-sm text-muted">{description}</AlertDialog.Description>
         )}
         {children && <div className="mt-4">{children}</div>}
-      </div>
-      <div
-        ref={holdEarlyPresses}
-        className="flex shrink-0 justify-end gap-2 border-line border-t bg-sunken px-6 py-3.5"
-      >
+      </DialogBody>
+      <DialogFooter>
         <AlertDialog.Cancel asChild>
           <Button disabled={isBusy}>{t('common.cancel')}</Button>
         </AlertDialog.Cancel>
@@ -103,7 +106,7 @@ function Box({
           {isBusy && <Spinner />}
           {confirmLabel}
         </Button>
-      </div>
+      </DialogFooter>
     </AlertDialog.Content>
   );
 }

@@ -21,9 +21,12 @@ export const DIALOG_SCRIM_CLASS = cn(
   '[[role=dialog]~&]:z-50',
 );
 
-/** Centred by its margins, not by a transform, which would blur the text on odd widths. */
+/**
+ * Centred by its margins, not by a transform, which would blur the text on odd widths. In a low window all but the buttons
+ * scrolls: between a head and a foot that stay, one line would be left.
+ */
 export const DIALOG_BOX_CLASS = cn(
-  'fixed inset-x-0 z-50 mx-auto flex h-fit flex-col overflow-hidden rounded-xl bg-surface text-foreground shadow-dialog outline-none',
+  'fixed inset-x-0 z-50 mx-auto flex h-fit flex-col overflow-hidden rounded-xl bg-surface text-foreground shadow-dialog outline-none low:overflow-auto',
   'data-[state=closed]:animate-dialog-out',
 );
 
@@ -206,7 +209,11 @@ function letKeysScroll(body: HTMLDivElement) {
 export const DialogBody = ({ className, ...rest }: ComponentProps<'div'>) => (
   <div
     ref={letKeysScroll}
-    className={cn('min-h-0 flex-1 overflow-y-auto px-6 pb-6 -outline-offset-2', className)}
+    className={cn(
+      'min-h-0 flex-1 overflow-y-auto px-6 pb-6 -outline-offset-2',
+      'low:flex-none low:overflow-visible low:**:scroll-mb-24', // what has the focus stays above the buttons
+      className,
+    )}
     {...rest}
   />
 );
@@ -214,7 +221,10 @@ export const DialogBody = ({ className, ...rest }: ComponentProps<'div'>) => (
 export const DialogFooter = ({ className, ...rest }: ComponentProps<'footer'>) => (
   <footer
     ref={holdEarlyPresses}
-    className={cn('flex shrink-0 items-center justify-end gap-2 border-line border-t bg-sunken px-6 py-3.5', className)}
+    className={cn(
+      'bottom-0 z-1 flex shrink-0 items-center justify-end gap-2 border-line border-t bg-sunken px-6 py-3.5 low:sticky',
+      className,
+    )}
     {...rest}
   />
 );
