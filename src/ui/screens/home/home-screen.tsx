@@ -18,7 +18,7 @@ export function HomeScreen() {
   const [wantsOwn, setWantsOwn] = useState(false);
   return (
     <div className="absolute inset-0 overflow-y-auto bg-canvas" data-testid="home-screen">
-      <div aria-hidden className="home-backdrop pointer-events-none absolute inset-x-0 top-0 h-130" />
+      <div aria-hidden className="home-backdrop pointer-events-none absolute inset-x-0 top-0 h-130 max-h-full" />
       <div className="relative grid min-h-full grid-cols-1">
         {hasServices && !isOnboarding ? (
           <HomeDashboard />

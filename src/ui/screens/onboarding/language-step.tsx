@@ -25,11 +25,13 @@ export function LanguageStep({ onAdd, onNext }: { onAdd: () => void; onNext: () 
           <LogoMark size={72} animation="intro" />
         </RiseIn>
         <RiseIn index={2}>
-          <p className="mx-auto mt-5 w-fit rounded-full bg-accent-soft px-3 py-1 font-medium text-accent-text text-caption">
+          <p className="mx-auto mt-5 w-fit rounded-full bg-accent-soft px-3 py-1 font-medium text-accent-text text-caption low:hidden">
             {t('home.onboarding.eyebrow')}
           </p>
           <h2 className="mt-3 text-balance font-semibold text-display">{t('home.onboarding.title')}</h2>
-          <p className="mx-auto mt-2 max-w-[52ch] text-balance text-body text-muted">{t('home.onboarding.subtitle')}</p>
+          <p className="mx-auto mt-2 max-w-[52ch] text-balance text-body text-muted low:hidden">
+            {t('home.onboarding.subtitle')}
+          </p>
         </RiseIn>
         <RiseIn index={5} className="mt-[min(32px,4vh)] w-full">
           <h3 className="mb-3 font-medium text-body-sm">{t('home.onboarding.languageTitle')}</h3>

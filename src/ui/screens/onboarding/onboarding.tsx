@@ -1,6 +1,6 @@
 // Greets a new user: language, look, and the first services, all added at once.
 import { ArrowLeft } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Button } from '../../kit/controls/button';
 import { activateService } from '../../logic/actions/services';
 import { openAddService, setOnboarding } from '../../logic/dialogs/dialog-store';
@@ -26,6 +26,10 @@ export function Onboarding() {
   // screen is through with the wizard.
   useEffect(() => () => setOnboarding(goesOnLater.current), []);
 
+  // Each step begins at its top. The old one's end comes just before the new one takes the cursor.
+  const box = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => () => void box.current?.scrollIntoView(), [step]);
+
   function addAtOnce() {
     goesOnLater.current = true;
     setOnboarding(true);
@@ -49,7 +53,12 @@ export function Onboarding() {
   }
 
   return (
-    <div className="mx-auto flex w-full max-w-[760px] flex-col px-6 pt-5" data-testid="onboarding">
+    <div
+      ref={box}
+      // What has the focus does not lie beneath the footer.
+      className="mx-auto flex w-full max-w-[760px] flex-col px-6 pt-5 [&>:not(:last-child)_*]:scroll-mb-24"
+      data-testid="onboarding"
+    >
       <StepBar current={step} />
       {step === 'language' && <LanguageStep onAdd={addAtOnce} onNext={goOnNow} />}
       {step === 'look' && (
