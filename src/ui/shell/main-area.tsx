@@ -67,7 +67,8 @@ export function MainArea() {
     <main className="relative flex min-w-0 flex-1 flex-col">
       <div {...CONTROL_BAND}>
         <TopBar />
-        <div className="mr-1.5 shrink-0">
+        {/* In a small window, or with large text, several notices are higher than it. */}
+        <div className="mr-1.5 min-h-0 overflow-y-auto">
           <ErrorBoundary>
             <StallBannerHost />
             <LeftTextBanner />

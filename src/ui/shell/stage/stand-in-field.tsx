@@ -61,7 +61,7 @@ function Field({ service }: { service: ServiceInstance }) {
         FIELD_CLASS,
         'field-sizing-content w-[calc(100%-3rem)] max-w-2xl shrink-0 resize-none self-center px-3 py-2 text-body-sm',
         // A page that hangs stays on screen, and makes room. The panel of any other stands in the middle.
-        isHung && text !== '' ? 'mt-1.5 mb-3 max-h-2/5' : 'absolute bottom-5 max-h-[calc(50%-13rem)]',
+        isHung && text !== '' ? 'mt-1.5 mb-3 max-h-2/5' : 'absolute bottom-5 max-h-[max(2.5rem,50%-13rem)]',
         text === '' && panel?.id !== 'ai-busy' && 'pointer-events-none opacity-0',
       )}
     />

@@ -28,7 +28,7 @@ export function ApprovalStrip({ approvals }: { approvals: readonly ApprovalReque
   return first ? <ApprovalCard key={first.requestId} request={first} more={others.length} now={now} /> : null;
 }
 
-/** So much fits in three lines, also in a narrow window. */
+/** A longer one is shown whole only on request, and else in three lines. */
 const SHORT_TEXT_CHARS = 100;
 
 function ApprovalCard({ request, more, now }: { request: ApprovalRequest; more: number; now: number }) {
@@ -72,7 +72,7 @@ function ApprovalCard({ request, more, now }: { request: ApprovalRequest; more: 
               «{text}»
             </p>
           ) : (
-            <p className="line-clamp-3">«{isLong ? textPreview : text}»</p>
+            <p className={cn(isLong && 'line-clamp-3')}>«{isLong ? textPreview : text}»</p>
           )}
         </div>
         {isLong && (
