@@ -45,7 +45,7 @@ const STYLE = `
 label { display: flex; align-items: center; gap: 8px; padding: 12px 20px 0; }
 .icon-beside { padding-left: 70px; }
 .icon + .text { align-self: center; }
-input { width: 16px; height: 16px; margin: 0; accent-color: var(--accent); }
+input { width: 16px; height: 16px; margin: 0; accent-color: var(--accent); scroll-margin-bottom: 130px; /* above the buttons */ }
 /* Callers name the button that agrees first; the application's dialogs have it at the right. */
 .buttons { position: sticky; bottom: 0; display: flex; flex-flow: row-reverse wrap; gap: 8px; padding: 20px; background: var(--raised); }
 button { min-width: 76px; min-height: 34px; padding: 6px 14px; border: 1px solid var(--line-strong); border-radius: 8px; background: transparent;
