@@ -52,8 +52,11 @@ export function EntryScreen({ Icon, tone = 'accent', title, body, corner, testId
           </header>
           {children}
         </div>
+        {/* Beside the title, or above it where there is no room. */}
+        {corner && (
+          <div className="max-sm:order-first max-sm:mb-3 max-sm:self-end sm:absolute sm:top-3 sm:right-4">{corner}</div>
+        )}
       </div>
-      {corner && <div className="absolute top-3 right-4">{corner}</div>}
     </main>
   );
 }
