@@ -28,9 +28,10 @@ export function PickerScreen({ actions }: { actions: PickerActions }) {
     );
   }
   return (
-    <main className="flex h-full flex-col bg-background">
+    <main className="flex h-full flex-col overflow-y-auto">
       <Header request={request} actions={actions} />
-      <div className="min-h-0 flex-1 space-y-3 overflow-y-auto px-5 py-4">
+      {/* In a low window all but the buttons scrolls: nothing would be left here between a head and a foot that stay. */}
+      <div className="min-h-0 flex-1 space-y-3 overflow-y-auto px-5 py-4 low:flex-none low:overflow-visible low:**:scroll-mb-20">
         <TabContent actions={actions} />
       </div>
       <Footer request={request} actions={actions} />
@@ -50,7 +51,7 @@ function Header({ request, actions }: { request: ScreenSharePickerRequest; actio
     return { value: kind, label: t(`tabs.${kind}`), icon: <Icon aria-hidden /> };
   });
   return (
-    <header ref={place} className="space-y-3 border-line border-b px-5 pt-4 pb-3">
+    <header ref={place} className="shrink-0 space-y-3 border-line border-b px-5 pt-4 pb-3 low:**:scroll-mb-20">
       <div>
         <h1 className="font-semibold text-subtitle">{t(frameHost ? 'titleFrame' : 'title', names)}</h1>
         <p className="text-body-sm text-muted">{t('subtitle')}</p>
@@ -151,7 +152,7 @@ function Footer({ request, actions }: { request: ScreenSharePickerRequest; actio
   const secondsLeft = Math.max(0, Math.ceil((request.expiresAt - useNow(1_000)) / 1_000));
   const selection = source ? t('selected', { label: sourceName(source, sources.indexOf(source)) }) : t('selectedNone');
   return (
-    <footer className="flex items-center gap-3 border-line border-t px-5 py-3">
+    <footer className="sticky bottom-0 mt-auto flex shrink-0 items-center gap-3 border-line border-t bg-frame px-5 py-3">
       <div className="min-w-0 flex-1">
         <p id="picker-status" role="status" className={notice ? 'text-body-sm' : 'truncate text-body-sm'}>
           {notice ? <Notice notice={notice} /> : selection}
