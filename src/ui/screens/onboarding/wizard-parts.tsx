@@ -50,7 +50,7 @@ export const WizardHeading = ({ title, children }: { title: string; children: Re
 
 /** Stays in sight while a long step scrolls. */
 export const WizardFooter = ({ back, children }: { back?: ReactNode; children: ReactNode }) => (
-  <div className="sticky bottom-0 mt-auto flex items-center gap-3 bg-linear-to-t from-65% from-canvas to-transparent pt-6 pb-5">
+  <div className="sticky bottom-0 mt-auto flex items-center gap-3 bg-linear-to-t from-65% from-canvas to-transparent pt-6 pb-5 forced-colors:bg-canvas">
     {back}
     <div className="ml-auto flex items-center gap-3">{children}</div>
   </div>
