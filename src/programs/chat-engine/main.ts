@@ -18,6 +18,9 @@ const core = openCorePipe({
   onFault: fail,
 });
 
+const codeOf = (error: unknown) => String((error as { code?: unknown } | null)?.code);
+const isDamage = (error: unknown) => codeOf(error).startsWith('SQLITE_CORRUPT');
+
 function answer(method: EngineMethod, raw: unknown) {
   const params = v.safeParse(HVCHAT_ENGINE_PARAMS[method], raw);
   if (!params.success)
@@ -30,7 +33,11 @@ function answer(method: EngineMethod, raw: unknown) {
 
 function init(params: EngineParams<'init'>) {
   if (engine) throw new EngineError('busy', { detail: 'already_open' });
-  engine = startEngine(params, core);
+  try {
+    engine = startEngine(params, core);
+  } catch (error) {
+    throw isDamage(error) ? new EngineError('db_key_rejected') : error;
+  }
   return { protocol: 1, engine_version: ENGINE_VERSION, identity: engine.identity };
 }
 
@@ -47,8 +54,8 @@ function exit(status: number) {
 /** What is in memory may no longer be what is on the disk. The core starts a new engine, which reads the disk. */
 function fail(error: unknown) {
   if (isExiting) return; // work that was under way finds the store closed
-  const code = String((error as { code?: unknown } | null)?.code);
-  const kind = code.startsWith('SQLITE_CORRUPT')
+  const code = codeOf(error);
+  const kind = isDamage(error)
     ? 'store_damaged'
     : code.startsWith('SQLITE_')
       ? 'store_failed'

@@ -57,30 +57,39 @@ test('six failures in a row wait for the user, whose retry heals', async () => {
   await again.phase('ready');
 });
 
-test('a damaged history can be deleted to begin anew, and comes back from a sound copy', async () => {
-  const budi = await world.enrol('Budi');
-  const sari = await world.enrol('Sari');
-  const conversation_id = await world.converse(budi, sari.id);
-  await budi.expectOk(budi.requests['hvchat:sendMessage']({ conversation_id, text: 'Halo' }));
-  await until(() => budi.session.state().outbox === 0, 'the delivery');
-  await budi.session.stop();
-  const file = join(budi.userData, 'hvchat', readdirSync(join(budi.userData, 'hvchat'))[0]!, 'hv.db');
-  const sound = readFileSync(file);
-  const torn = Buffer.from(sound);
-  const from = 24 * 4_096; // behind what is read at the opening
-  sound.copy(torn, from + 4_096, from); // each page has the place of the next
-  writeFileSync(file, torn);
+test.each([
+  ['at the opening', 1],
+  ['later', 24],
+])(
+  'a history whose damage shows %s can be deleted to begin anew, and comes back from a sound copy',
+  async (_when, intactPages) => {
+    const budi = await world.enrol('Budi');
+    const sari = await world.enrol('Sari');
+    const conversation_id = await world.converse(budi, sari.id);
+    await budi.expectOk(budi.requests['hvchat:sendMessage']({ conversation_id, text: 'Halo' }));
+    await until(() => budi.session.state().outbox === 0, 'the delivery');
+    await budi.session.stop();
+    const file = join(budi.userData, 'hvchat', readdirSync(join(budi.userData, 'hvchat'))[0]!, 'hv.db');
+    const sound = readFileSync(file);
+    const torn = Buffer.from(sound);
+    const from = intactPages * 4_096;
+    sound.copy(torn, from + 4_096, from); // each page has the place of the next
+    writeFileSync(file, torn);
 
-  const fast = { ...systemTimers, after: (ms: number, run: () => void) => systemTimers.after(ms / 100, run) };
-  const next = await world.add({ accountId: budi.accountId, userData: budi.userData, more: { timers: fast } });
-  next.session.start();
-  await next.phase('disabled');
-  expect(next.session.state().reason).toBe('db_rejected');
-  writeFileSync(file, sound);
-  await next.requests['hvchat:retryStart']();
-  await next.phase('ready');
-  expect(await next.texts(conversation_id)).toEqual(['Halo']);
-});
+    const fast = { ...systemTimers, after: (ms: number, run: () => void) => systemTimers.after(ms / 100, run) };
+    const next = await world.add({ accountId: budi.accountId, userData: budi.userData, more: { timers: fast } });
+    next.session.start();
+    await next.phase('disabled');
+    expect(next.session.state().reason).toBe('db_rejected');
+    writeFileSync(file, sound);
+    await until(async () => {
+      const { phase } = next.session.state();
+      if (phase === 'disabled') await next.requests['hvchat:retryStart']();
+      return phase === 'ready';
+    }, 'the history');
+    expect(await next.texts(conversation_id)).toEqual(['Halo']);
+  },
+);
 
 test('a send that is not confirmed before the end is told as lost at the next start', async () => {
   const { control, engineFactory } = watchEngines();

@@ -52,8 +52,7 @@ export function openStore(file: string, keyHex: string, accountId: string) {
     });
   } catch (error) {
     sqlite.close();
-    const isUnreadable = /^SQLITE_(NOTADB|CORRUPT)/.test((error as { code?: string }).code ?? '');
-    throw isUnreadable ? new EngineError('db_key_rejected') : error;
+    throw (error as { code?: string }).code === 'SQLITE_NOTADB' ? new EngineError('db_key_rejected') : error;
   }
 
   return Object.freeze({
