@@ -23,7 +23,10 @@ export type PageFocusDeps = {
 type Reason = symbol | 'minimized';
 
 const ARRIVAL_LIMIT_MS = 1_000;
+/** What is typed for a busy page waits a little longer than that: before its first frame the browser throws it away. */
+const BUSY_LIMIT_MS = 3_500;
 const ARRIVAL_PAUSE_MS = 4;
+const ANSWER_LIMIT_MS = 250;
 /**
  * In a page that was never seen, the field that wants the cursor gets it with the first frame, and the browser throws
  * keys away until that frame is on its way: the next one tells. On a busy computer that takes its time.
@@ -100,10 +103,13 @@ export function createPageFocus({ page, frames, cursor, main, shell, tracker, lo
       latestMove = new Promise((done) => {
         const move = async () => {
           const moved = async () => {
-            if (!isOwner()) return; // a popup took its time, and the person has gone on elsewhere
-            const first = await cursor.findFirst();
-            if (await shell.call<boolean>('focusView', page().id)) await cursor.bringBack(first);
-            else done(false);
+            const first = cursor.findFirst();
+            await waitAtMost(ANSWER_LIMIT_MS, first); // a busy page must have the focus before the person's keys come
+            if (!isOwner()) return; // the page took its time, and the person has gone on elsewhere
+            if (!(await shell.call<boolean>('focusView', page().id))) return done(false);
+            // The person may have clicked elsewhere at this very moment.
+            if (tracker.owner && !isOwner()) await shell.call('focusView', tracker.owner.id);
+            else await cursor.bringBack(await first);
           };
           await waitAtMost(
             ARRIVAL_LIMIT_MS,
@@ -134,7 +140,7 @@ export function createPageFocus({ page, frames, cursor, main, shell, tracker, lo
         // While the page only believes to have the focus, it has not told that this came back, to its top frame alone.
         await new Promise<void>((done) => loans.afterLoans(() => cursor.bringBack(null).finally(done)));
       };
-      await waitAtMost(ARRIVAL_LIMIT_MS, arrived());
+      await waitAtMost(BUSY_LIMIT_MS, arrived());
     },
     /** Keys go to whichever view has the focus. False: it is another one, and nothing was sent. */
     whileHere: (send: () => Promise<unknown>) =>
@@ -152,7 +158,9 @@ export function createPageFocus({ page, frames, cursor, main, shell, tracker, lo
     /** The person's own click brings the focus. */
     noteClick() {
       noteOwner();
-      if (!isHere()) endLoans();
+      if (isHere()) return;
+      endLoans();
+      void reclaim(); // it may never have lost the focus, and then has no news of it
     },
   });
 }

@@ -143,7 +143,7 @@ test('a page that tells late of its focus does not get the keyboard in place of 
   await late.page.load(desk.sites.first);
   const isBusy = read(late.page, `(${stayBusy})(2_000)`);
   late.page.focus();
-  await setTimeout(200);
+  await setTimeout(700); // it has the focus by then, and cannot tell
   await xdotool('mousemove', '250', '160', 'click', '1'); // into the person's own field
   await isBusy;
   await until(() => own.isFocused, 'the true owner');
