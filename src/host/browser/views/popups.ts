@@ -55,9 +55,10 @@ export function servePopups(deps: PopupsDeps) {
         host.attach(target, { address, opener: opener.mainFrame }).catch((error) => target.isGone || report(error));
         // Only now does the popup answer; what was sent before comes first.
         await shell.call('attachPopup', ask, view.id, folders.open(partition), begin());
-        // Closed by its opener before it had a place, which the browser does not tell.
-        const { result } = await target.send('Runtime.evaluate', { expression: 'closed' });
-        if (result.value === true) host.destroy();
+        // Closed by its opener before it had a place, which the browser does not tell. No answer: it has gone on to its
+        // next page, as many sign-ins do at once.
+        const answer = await target.send('Runtime.evaluate', { expression: 'closed' }).catch(() => null);
+        if (answer?.result.value === true) host.destroy();
       } catch {
         host.destroy(); // the opener took it back, or went itself: there is nothing to show
       }
