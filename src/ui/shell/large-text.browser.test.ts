@@ -4,9 +4,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest
 import type { UiBridge } from '../../shared/bridge/ui-bridge';
 import type { ShownPage } from '../../testing/desk/plain-browser';
 import { showWindowPage } from '../../testing/desk/try-page';
-import type { createStandInCore } from '../../testing/played-core/stand-in-core';
 
-declare const standIn: ReturnType<typeof createStandInCore>;
 declare const hv: UiBridge;
 
 let shown: ShownPage;
