@@ -21,7 +21,7 @@ export type ScreenShareNeighbours = {
 
 export type ScreenShareDeps = {
   host: Pick<Host, 'createWindow' | 'chooseScreen' | 'setFloatingBar' | 'theme'> & {
-    app: Pick<Host['app'], 'platform' | 'isPackaged' | 'windows' | 'focusedWindow'>;
+    app: Pick<Host['app'], 'platform' | 'windows' | 'focusedWindow'>;
     notifications: Pick<Notifications, 'isSupported' | 'create'>;
   };
   settings: Pick<SettingsService, 'get' | 'onChange'>;

@@ -40,7 +40,7 @@ function setup(file?: object) {
   onTestFinished(() => rmSync(userData, { recursive: true }));
   if (file) writeFileSync(join(userData, 'team.json'), JSON.stringify(file));
   const timers = createManualTimers(1_800_000_000_000);
-  const host = createMemoryHost({ isPackaged: true });
+  const host = createMemoryHost();
   const accountChanged = createEvent<never>(console.error);
   const fetched = createEvent<DesktopMeInfo>(console.error);
   const never = () => () => {};

@@ -57,7 +57,7 @@ test('asks for a page only by what names one', () => {
 
 function setup({ hasWindow = true } = {}) {
   const timers = createManualTimers();
-  const host = createMemoryHost({ isPackaged: true });
+  const host = createMemoryHost();
   const detached = createEvent<never>(console.error);
   const shown: Array<View | null> = [];
   const onSession = vi.fn();
