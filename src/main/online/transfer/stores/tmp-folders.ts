@@ -1,9 +1,9 @@
 // The folders in which sealed chunks wait: before their upload, and between their download and the import.
-import { readdir, rename, rm, stat } from 'node:fs/promises';
+import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { LOWER_UUID_PATTERN } from '../../../../shared/base/identifiers';
 import type { Logger } from '../../../base/logging/log';
-import { temporaryPath, writeTempFileAsync } from '../../../base/storage/atomic-write';
+import { writeAtomicAsync } from '../../../base/storage/atomic-write';
 import { LOCAL_ID_PATTERN } from '../value-rules';
 
 export type TmpFolders = ReturnType<typeof createTmpFolders>;
@@ -30,11 +30,7 @@ export function createTmpFolders({ folder, log, now }: { folder: string; log: Lo
   return Object.freeze({
     tmpDirFor,
     chunkFile,
-    async writeChunk(key: string, index: number, bytes: Buffer) {
-      const file = chunkFile(key, index);
-      await writeTempFileAsync(temporaryPath(file), bytes);
-      await rename(temporaryPath(file), file);
-    },
+    writeChunk: async (key: string, index: number, bytes: Buffer) => writeAtomicAsync(chunkFile(key, index), bytes),
     remove: (key: string) => (isTmpKey(key) ? removeEntry(key) : Promise.resolve()),
     async removeAllBut(keys: readonly string[]) {
       for (const name of await entries()) if (!keys.includes(name)) await removeEntry(name);
