@@ -7,7 +7,7 @@ export type KeptOptions<T> = {
   againMs?: number;
   /** What counts after a failure as long as nothing is known. Without it, that failure is thrown. */
   otherwise?: T;
-  now?: () => number;
+  now: () => number;
 };
 
 /** How long a new reading may hold up those who could go on with the last one. */
@@ -16,7 +16,7 @@ const AGAIN_AFTER_FAILURE_MS = 5_000;
 
 /** The first reading is waited for. */
 export function createKept<T>(read: () => Promise<T>, options: KeptOptions<T>): () => Promise<T> {
-  const { keepMs, againMs = AGAIN_AFTER_FAILURE_MS, otherwise, now = Date.now } = options;
+  const { keepMs, againMs = AGAIN_AFTER_FAILURE_MS, otherwise, now } = options;
   let last: { value: T } | null = null;
   let failure: unknown;
   let readAt = Number.NEGATIVE_INFINITY;
