@@ -36,7 +36,7 @@ export function ConsentScreen({ deviceName, onDone }: { deviceName: string; onDo
         <div role="status">
           <Callout tone="warning">
             {t('settings.ai.consentCarryover')}{' '}
-            <strong className="font-semibold text-foreground">{new Intl.ListFormat(locale).format(carriedOver)}</strong>
+            <span className="font-semibold text-foreground">{new Intl.ListFormat(locale).format(carriedOver)}</span>
           </Callout>
         </div>
       )}

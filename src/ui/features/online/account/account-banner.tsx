@@ -79,7 +79,7 @@ function NoticeBanner({ tone, title, body, action, onDismiss }: NoticeBannerProp
       dismissLabel={t('notice.dismiss')}
     >
       <p title={body ? `${title} — ${body}` : title} className="line-clamp-2">
-        <strong className="font-semibold">{body && !/[.!?]$/.test(title) ? `${title}.` : title}</strong>{' '}
+        <span className="font-semibold">{body && !/[.!?]$/.test(title) ? `${title}.` : title}</span>{' '}
         <span className="text-muted">{body}</span>
       </p>
     </InlineBanner>
