@@ -11,18 +11,20 @@ function format(lang: Lang, time: number, options: Intl.DateTimeFormatOptions): 
   return Number.isNaN(date.getTime()) ? '' : dateFormat(localeOf(lang), options).format(date);
 }
 
+const midnight = (time: number) => new Date(time).setHours(0, 0, 0, 0);
+
 /** Most questions are about the same day as the last one, and a thread asks thousands. */
 let lastDay = { start: 0, end: 0 };
 
-function midnight(time: number): number {
-  if (time < lastDay.start || time >= lastDay.end) {
-    const start = new Date(time).setHours(0, 0, 0, 0);
+export function isSameDay(a: number, b: number): boolean {
+  const isIn = (time: number) => time >= lastDay.start && time < lastDay.end;
+  if (!isIn(a)) {
+    const start = midnight(a);
     lastDay = { start, end: new Date(start).setDate(new Date(start).getDate() + 1) };
   }
-  return lastDay.start;
+  return isIn(b);
 }
 
-export const isSameDay = (a: number, b: number) => midnight(a) === midnight(b);
 /** Rounded, since a day may have 23 or 25 hours. */
 const daysBefore = (now: number, time: number) => Math.round((midnight(now) - midnight(time)) / DAY_MS);
 

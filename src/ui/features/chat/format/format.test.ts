@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { test } from 'vitest';
+import { onTestFinished, test, vi } from 'vitest';
 import { dayLabel, listTime } from './chat-dates';
 import { conversationTitle, displayNameOf, hueOf, MONOGRAM_HUES, monogramOf } from './chat-names';
 import { isReservedLabel } from './reserved-label';
@@ -22,6 +22,15 @@ test('names the days', () => {
     assert.equal(listTime('en', at(time), now, words.yesterday).replace('\u202f', ' '), inList);
   }
   assert.equal(listTime('en', Number.NaN, now, words.yesterday), '');
+});
+
+test('whoever travels reads the days of where they are', () => {
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const labelIn = (zone: string) => {
+    vi.stubEnv('TZ', zone);
+    return dayLabel('en', at('2026-05-20T03:00Z'), at('2026-05-20T05:00Z'), words);
+  };
+  assert.deepEqual(['Asia/Jakarta', 'America/New_York'].map(labelIn), ['Today', 'Yesterday']);
 });
 
 test('short signs for people', () => {
