@@ -67,8 +67,8 @@ export function serveDesktop(routes: Routes, deps: DesktopRoutesDeps) {
   });
 
   routes.post('/v1/desktop/web-handoff', async (call) => {
-    const { account } = logins.authenticate(call.req.header('Authorization'));
     const wish = await readBody(call, Handoff);
+    const { account } = logins.authenticate(call.req.header('Authorization')); // it may have ended while the body came
     if ('team_id' in wish) team.admit(wish.team_id, account.id);
     const path = 'team_id' in wish ? teamPanelPath(wish) : PORTAL_PATHS[wish.target];
     const { url, expiresAt } = handoffs.make(account.id, path, { user: await userOf(call) });

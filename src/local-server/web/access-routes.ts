@@ -48,16 +48,17 @@ export function serveAccess(routes: Routes, deps: AccessRoutesDeps) {
   });
 
   routes.post('/web/device-codes/:code', async (call) => {
-    const { id } = sessions.accountOf(call);
     const { isAllowed } = await readBody(call, v.object({ isAllowed: v.boolean() }));
+    const { id } = sessions.accountOf(call);
     const { userCode } = await findCode(call, call.req.param('code'));
     if (!(isAllowed ? deviceCodes.approve(userCode, id) : deviceCodes.deny(userCode))) throw unknownCode();
     return call.json<CodeView>({ state: isAllowed ? 'approved' : 'denied' });
   });
 
-  routes.post('/web/pairing-codes', async (call) =>
-    call.json(hub.pairing.makeCode(sessions.accountOf(call).id, await readBody(call, Named))),
-  );
+  routes.post('/web/pairing-codes', async (call) => {
+    const named = await readBody(call, Named);
+    return call.json(hub.pairing.makeCode(sessions.accountOf(call).id, named));
+  });
 
   routes.post('/web/computers/:id/remove', (call) => {
     const computers = listComputers({ logins, hub }, sessions.accountOf(call).id);

@@ -36,8 +36,8 @@ export function serveChatSecurity(routes: Routes, { sessions, chat: { profiles, 
   });
 
   routes.post('/web/chat/username', async (call) => {
-    const id = chatUserOf(call);
-    profiles.setUsername(id, (await readBody(call, v.object({ username: text(0, 64) }))).username, { mayRename: true });
+    const { username } = await readBody(call, v.object({ username: text(0, 64) }));
+    profiles.setUsername(chatUserOf(call), username, { mayRename: true });
     return call.json({});
   });
 

@@ -69,7 +69,7 @@ export function serveDashboard(routes: Routes, { sessions, account, hub, team }:
 
   routes.post('/web/commands', async (call) => {
     const order = await readBody(call, WebCommand);
-    const { id, status } = sessions.accountOf(call); // they may have been signed out while the request came
+    const { id, status } = sessions.accountOf(call);
     if (status !== 'active') throw accountSuspended();
     const outcome = await hub.ask({ ...order, ...actorOf(id, order), origin: 'web' });
     const answer: CommandAnswer<unknown> = outcome.ok

@@ -39,7 +39,7 @@ export function createSessions({ database, clock, onError }: Frame, accounts: Pi
     /** Tells one browser from another. */
     idOf: digestIn,
     onEnded: ended.on,
-    /** Throws when nobody is signed in. */
+    /** Throws when nobody is signed in. To be asked after the body has come: they may have been signed out meanwhile. */
     accountOf(call: Context) {
       const account = find(call);
       if (!account) throw new Refusal(401, 'not_signed_in', 'Sign in first.');

@@ -77,7 +77,8 @@ export function serveTeam(
   });
 
   routes.post('/web/team', async (call) => {
-    teams.name(visitorOf(call).id, (await readBody(call, Name)).name);
+    const { name } = await readBody(call, Name);
+    teams.name(visitorOf(call).id, name);
     return call.json({});
   });
 
@@ -90,8 +91,8 @@ export function serveTeam(
     return call.json({});
   });
   routes.post('/web/team/invitation', async (call) => {
-    const { id } = sessions.accountOf(call);
-    const { role, team } = teams.findInvitation((await readBody(call, Secret)).secret, id);
+    const { secret } = await readBody(call, Secret);
+    const { role, team } = teams.findInvitation(secret, sessions.accountOf(call).id);
     return call.json<InvitationView>({ role, name: team.name, ownerName: accounts.get(team.ownerId)!.name });
   });
   routes.post('/web/team/join', async (call) => {

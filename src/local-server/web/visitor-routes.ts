@@ -91,13 +91,14 @@ export function serveVisitors(routes: Routes, { clock, sessions, accounts, hando
   });
 
   routes.post('/web/account', async (call) => {
-    accounts.change(sessions.accountOf(call).id, await readBody(call, Profile));
+    const profile = await readBody(call, Profile);
+    accounts.change(sessions.accountOf(call).id, profile);
     return call.json({});
   });
 
   routes.post('/web/account/password', async (call) => {
-    const account = sessions.accountOf(call);
     const { current, password } = await readBody(call, v.object({ current: GivenPassword, password: NewPassword }));
+    const account = sessions.accountOf(call);
     await confirm(call, account, current);
     hashings.count(await userOf(call));
     accounts.setPasswordHash(account.id, await hashPassword(password));
@@ -107,8 +108,9 @@ export function serveVisitors(routes: Routes, { clock, sessions, accounts, hando
   });
 
   routes.post('/web/account/delete', async (call) => {
+    const { current } = await readBody(call, v.object({ current: GivenPassword }));
     const account = sessions.accountOf(call);
-    await confirm(call, account, (await readBody(call, v.object({ current: GivenPassword }))).current);
+    await confirm(call, account, current);
     sessions.end(call);
     accounts.remove(account.id);
     return call.json({});
