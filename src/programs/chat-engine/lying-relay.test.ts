@@ -155,7 +155,13 @@ test('a swapped identity key holds the conversation, a forged list is rejected, 
 
 test('a message or a commit whose answer is lost counts once; a group that the relay lost is broken', async () => {
   const [[ayu, budi], citra] = await Promise.all([twoPeople(), chat.enrol('Citra')]);
-  const id = await ayu.create('group', [budi]);
+  const group = { kind: 'group' as const, accounts: [budi.id] };
+  chat.lieTo(ayu, { commit: () => 'lose' });
+  expect(await ayu.attempt('conversations.create', group)).toMatchObject({ error: 'not_connected' });
+  chat.lieTo(ayu, {});
+  const { conversation_id: id } = await ayu.call('conversations.create', group);
+  expect((await ayu.call('conversations.read', {})).conversations).toHaveLength(1);
+
   chat.lieTo(ayu, { post: () => 'lose', commit: () => 'lose' });
   const once = await ayu.send(id, 'once');
   await soon(() => ayu.message(id, once)).toMatchObject({ status: 'delivered' });

@@ -65,7 +65,16 @@ export function createMembership(deps: MembershipDeps) {
     throw new EngineError('no_key_packages');
   }
 
-  async function found({ kind, guestIds, title, replaces, isRecreated }: Founding) {
+  /** The relay may have this one, though its answer was lost. Whoever asks for the same again gets no second one. */
+  let unanswered: { id: string; wish: string } | null = null;
+
+  async function found(founding: Founding) {
+    const wish = JSON.stringify(founding);
+    const earlier = groups.live().find(({ id }) => id === unanswered?.id && wish === unanswered.wish);
+    unanswered = null;
+    if (earlier) return earlier.id;
+
+    const { kind, guestIds, title, replaces, isRecreated } = founding;
     const id = newId();
     const add = await invite(id, kind, guestIds, true);
     const guestId = kind === 'direct' ? guestIds[0]! : null;
@@ -84,6 +93,7 @@ export function createMembership(deps: MembershipDeps) {
       await poster.commit(group, { add, remove: [], title, opening: { peerId: guestId, replaces } });
       return id;
     } catch (error) {
+      if (error instanceof EngineError && error.kind === 'not_connected') unanswered = { id, wish };
       if (detailOf(error) !== 'direct_exists') throw error;
       await inbox.catchUp();
       groups.dropUnopened();
