@@ -34,20 +34,23 @@ export function serveVisitors(routes: Routes, { clock, sessions, accounts, hando
   /** Each takes much memory and time. */
   const hashings = createAttemptLimit(clock, { max: 30, spanMs: MINUTE_MS });
 
-  async function checkPassword(call: Call, email: string, password: string) {
+  /** One of them is enough. */
+  async function checkPassword(call: Call, email: string, ...passwords: string[]) {
     const user = await userOf(call);
     hashings.count(user);
     const wasRight = guesses.count(`${user} ${email}`);
     const account = accounts.findByEmail(email);
-    const isRight = await isPasswordRight(password, account && accounts.passwordHashOf(account.id));
+    const hash = account && accounts.passwordHashOf(account.id);
+    let isRight = false;
+    for (const password of passwords) isRight ||= await isPasswordRight(password, hash);
     if (!account || !isRight) throw new Refusal(403, 'wrong_password', 'The address or the password is wrong.');
     wasRight();
     return account;
   }
 
   /** The local owner begins without a password. */
-  async function confirm(call: Call, { id, email }: Visitor['account'], password: string) {
-    if (accounts.passwordHashOf(id)) await checkPassword(call, email, password);
+  async function confirm(call: Call, { id, email }: Visitor['account'], ...passwords: string[]) {
+    if (accounts.passwordHashOf(id)) await checkPassword(call, email, ...passwords);
   }
 
   routes.get('/web/visitor', (call) => {
@@ -60,7 +63,11 @@ export function serveVisitors(routes: Routes, { clock, sessions, accounts, hando
     const { password, ...profile } = await readBody(call, v.object({ ...Profile.entries, password: NewPassword }));
     const user = await userOf(call);
     hashings.count(user);
-    const { id } = owner.signUp({ ...profile, passwordHash: await hashPassword(password) }, user);
+    const passwordHash = await hashPassword(password);
+    // Whoever has signed up already asks again when the answer was lost.
+    const own =
+      accounts.findByEmail(profile.email) && (await checkPassword(call, profile.email, password).catch(() => null));
+    const { id } = own ?? owner.signUp({ ...profile, passwordHash }, user);
     return call.json<SignedIn>({ key: sessions.begin(call, id) });
   });
 
@@ -99,7 +106,7 @@ export function serveVisitors(routes: Routes, { clock, sessions, accounts, hando
   routes.post('/web/account/password', async (call) => {
     const { current, password } = await readBody(call, v.object({ current: GivenPassword, password: NewPassword }));
     const account = sessions.accountOf(call);
-    await confirm(call, account, current);
+    await confirm(call, account, current, password); // the new one holds already when only the answer was lost
     hashings.count(await userOf(call));
     accounts.setPasswordHash(account.id, await hashPassword(password));
     sessions.endOthers(call, account.id);

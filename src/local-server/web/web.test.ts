@@ -107,6 +107,20 @@ test('no password opens an account that has none; a new one ends the other sessi
   expect((await here.ask('account/delete', {})).code).toBe('wrong_password');
 });
 
+test('whoever signs up or changes the password again, since the answer was lost, has what they asked for', async () => {
+  const signUp = (password: string) =>
+    enter('sign-up', { email: 'sari@example.org', name: 'Sari', locale: 'id', password });
+  await signUp(PASSWORD);
+  const { ask } = await signUp(PASSWORD);
+  expect((await ask('visitor')).json.account.name).toBe('Sari');
+  expect((await signUp('not that password')).code).toBe('email_taken');
+
+  const change = { current: PASSWORD, password: 'another long one' };
+  await ask('account/password', change);
+  expect((await ask('account/password', change)).status).toBe(200);
+  expect((await ask('account/password', { ...change, password: 'a third long one' })).code).toBe('wrong_password');
+});
+
 test('a device code is for the signed-in, who cannot go on guessing', async () => {
   const { user_code } = await beginSignIn(rig.origin);
   const body = { isAllowed: true };
