@@ -30,17 +30,19 @@ export function createAsking(clock: Clock, { commands, links }: AskingDeps) {
   /**
    * The dashboard gives no second message before it has heard of the first, so the same one again means that it lost the
    * connection. Only we can know that. Of assistants, which do ask twice, the desktop recognises the same message.
+   * A browser asks again by itself when a connection breaks, and then the id is the same, too: the message may have left.
    */
-  function sameSendUnderWay(order: Order) {
-    if (order.type !== 'message.send' || order.origin === 'ai') return undefined;
+  function givenBefore({ id = '', ...order }: Order) {
     const asStored = JSON.parse(JSON.stringify(order));
-    return commands.waitingFor(order.deviceId).find((command) => isDeepStrictEqual(command.order, asStored))?.id;
+    const isSend = order.type === 'message.send' && order.origin === 'web';
+    const known = [commands.get(id), ...(isSend ? commands.waitingFor(order.deviceId) : [])];
+    return known.find((command) => isDeepStrictEqual(command?.order, asStored))?.id;
   }
 
   /** The signal tells that nobody waits for the outcome any more. */
   return async function ask(order: Order, signal?: AbortSignal): Promise<Outcome> {
     if (signal?.aborted) return HUB_OUTCOMES.takenBack;
-    const id = sameSendUnderWay(order) ?? commands.give(order);
+    const id = givenBefore(order) ?? commands.give(order);
     const cancel = clock.after(CONNECT_WAIT_MS, () => commands.withdraw(id));
     const abandon = () => commands.abandon(id);
     signal?.addEventListener('abort', abandon);

@@ -13,6 +13,8 @@ import { HUB_OUTCOMES, type Outcome } from './outcome';
 
 /** `origin` and `actor` must follow from who is calling: the desktop takes them on trust. */
 export type Order = {
+  /** Of the command that it becomes, where whoever gives it may ask twice. */
+  id?: string | undefined;
   deviceId: string;
   type: string;
   origin: 'ai' | 'web';
@@ -154,14 +156,14 @@ export function createCommands(frame: Frame, { links, devices }: CommandsDeps) {
     get,
     waitingFor,
     /** Answers the command's id. It goes out now, or when its device next connects. */
-    give(order: Order, lifeMs = LIFE_MS): string {
+    give({ id = randomUUID(), ...order }: Order, lifeMs = LIFE_MS): string {
       const device = devices.get(order.deviceId);
       if (!device) throw notFound();
       const sql = 'SELECT count(*) AS count FROM commands WHERE forgetAt IS NULL AND deviceId = ?';
       if (database.get<{ count: number }>(sql, device.id)!.count >= links.limits.max_inflight) {
         throw new Refusal(429, 'rate_limited', 'Too many commands are waiting for this device.', { retryAfterS: 30 });
       }
-      const [id, expiresAt] = [randomUUID(), clock.now() + lifeMs];
+      const expiresAt = clock.now() + lifeMs;
       const orderJson = JSON.stringify(order);
       database.insert('commands', { id, accountId: device.accountId, deviceId: device.id, orderJson, expiresAt });
       const command = {

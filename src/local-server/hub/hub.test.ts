@@ -185,11 +185,13 @@ describe('a command', () => {
     expect(await outcomes).toMatchObject(codes.map((code) => ({ error: { code } })));
   });
 
-  test('that the dashboard asks for twice while it is under way is sent once', async () => {
-    const ask = () => hub().ask(order({ origin: 'web' }));
-    const both = Promise.all([ask(), ask()]);
+  test('that the dashboard asks for twice while it is under way is sent once, as one whose answer was lost', async () => {
+    const id = randomUUID();
+    const ask = () => hub().ask(order({ origin: 'web', id }));
+    const both = Promise.all([ask(), hub().ask(order({ origin: 'web' }))]);
     await answer((await link.next('command')).command.command_id);
     expect(await both).toMatchObject([{ ok: true }, { ok: true }]);
+    expect(await ask()).toMatchObject({ ok: true });
     expect(link.unread.filter(({ type }) => type === 'command')).toEqual([]);
   });
 

@@ -28,6 +28,7 @@ export type DashboardRoutesDeps = {
 };
 
 const WebCommand = v.object({
+  id: v.optional(Uuid),
   deviceId: Uuid,
   type: v.picklist(HUB_COMMAND_TYPES),
   account: v.optional(ServiceName),

@@ -229,6 +229,8 @@ test('the dashboard follows the inbox, reads, sends, commands the application, a
   await page.getByRole('button', { name: /Sari/ }).click();
   await sees('Is <b>lunch</b> at one?');
   await fill('Message', 'Yes, see you there');
+  // As a browser does when the answer is lost: it asks again by itself.
+  await page.route('**/web/commands', (route) => route.fetch().then(() => route.continue()), { times: 1 });
   await press('Send');
   await page.getByRole('log').getByText('Yes, see you there').waitFor();
   await sees('in other characters');

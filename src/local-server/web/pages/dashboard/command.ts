@@ -7,7 +7,8 @@ import { ask, Refused } from '../server';
 export type Target = { deviceId: string; account?: string };
 
 export async function command<Result>(target: Target, type: HubCommandType, payload: object = {}) {
-  const answer = await ask<CommandAnswer<Result>>('commands', { ...target, type, payload }).catch((error) => {
+  const order = { id: crypto.randomUUID(), ...target, type, payload };
+  const answer = await ask<CommandAnswer<Result>>('commands', order).catch((error) => {
     // Without the server's answer nobody knows how far a message got.
     const isUnknown = !(error instanceof Refused) || ['unreachable', 'internal'].includes(error.code);
     throw isUnknown && type === 'message.send' ? new Refused('unreachable', '', true) : error;
