@@ -122,7 +122,7 @@ test('the owner is asked nothing for the first sign-in, sets a password by a lin
   await sees('used already');
 });
 
-test('a link asks before it changes the account, and a sign-in leads to no other site', async () => {
+test('a link asks before it changes the account, works where a used one is open, and a sign-in leads to no other site', async () => {
   const stranger = rig.server.accounts.create({ email: 'stranger@example.org', name: 'Stranger' });
   await open('/akun');
   await sees(rig.account().email);
@@ -134,7 +134,12 @@ test('a link asks before it changes the account, and a sign-in leads to no other
   await page.getByRole('banner').getByText(rig.account().email).waitFor();
   await page.goto(url);
   await press('Change account');
-  await page.getByRole('banner').getByText(stranger.email).waitFor();
+  const isIn = () => page.getByRole('banner').getByText(stranger.email).waitFor();
+  await isIn();
+  await page.goto(url);
+  await sees('used already');
+  await page.goto(rig.server.handoffs.make(stranger.id, '/akun').url);
+  await isIn();
 
   for (const next of ['/.//evil.example/x', '//evil.example/x', '/\\evil.example']) {
     await page.goto(`${rig.origin}/login?${new URLSearchParams({ next })}`);

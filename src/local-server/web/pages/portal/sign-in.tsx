@@ -84,6 +84,8 @@ export function Handoff({ visitor }: { visitor: Visitor | null }) {
   const open = useCallback(() => enter('handoff', { secret }), [secret]);
   useEffect(() => {
     history.replaceState(null, '', location.pathname);
+    // The next link in the same tab differs only in its fragment, so the browser would go on showing this one.
+    window.onhashchange = () => location.reload();
     void run(async () => {
       const account = visitor && (await ask<Account>('handoff/account', { secret }));
       if (account && account.id !== visitor.account.id) setOther(account);
