@@ -161,7 +161,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
   });
   const taskbarOverlay = createTaskbarOverlay({ platform, images: host.images, lang, timers, log: log.child('badge') });
 
-  const keyboard = createKeyboard({ platform, onShortcut: handleShortcut, log });
+  const keyboard = createKeyboard({ platform, onShortcut: handleShortcut, timers, log });
   keyboard.onRulesChanged(views.applyKeyRules);
 
   return Object.freeze({
@@ -197,7 +197,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
     equipUiPage(page: Page, pageWindow: Window) {
       const applyRules = () => {
         page.setKeyRules(keyboard.rules('ui'));
-        host.setKeysAbovePages(keyboard.rules('popup'));
+        host.setKeysAbovePages(keyboard.rulesAbovePages());
       };
       applyRules();
       keyboard.onRulesChanged(applyRules);

@@ -126,6 +126,7 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
     runtime.onTransferMark(views.refreshGates),
     views.onActiveChange(core.lastService.rememberLastService),
 
+    lock.onOpened(desktop.keyboard.ignoreLateEnter),
     lock.onChange(lockChanged),
     lock.onChange(views.refreshGates),
     lock.onChange(dialogGate.changed), // also when the first listener fails

@@ -3,6 +3,7 @@ import { test } from 'vitest';
 import type { KeyPress, KeyRule, Modifier } from '../../../host/api';
 import { commandId } from '../../../shared/bridge/key-bindings';
 import type { ShortcutCommand } from '../../../shared/bridge/keyboard-commands';
+import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { nullLogger } from '../../base/logging/logger';
 import { createKeyboard } from './keyboard';
 
@@ -22,7 +23,8 @@ function findRule(rules: readonly KeyRule[], [key, code, ...modifiers]: Key): Ke
 function setup(platform: 'linux' | 'darwin' = 'linux') {
   const commands: string[] = [];
   const run = (command: ShortcutCommand) => void commands.push(commandId(command));
-  const keyboard = createKeyboard({ platform, onShortcut: run, log: nullLogger });
+  const timers = createManualTimers();
+  const keyboard = createKeyboard({ platform, onShortcut: run, timers, log: nullLogger });
   function press(place: 'ui' | 'service', pressed: Key, more: Partial<KeyPress> = {}): string | null {
     const rule = findRule(keyboard.rules(place), pressed);
     const [key, code, ...modifiers] = pressed;
@@ -31,7 +33,7 @@ function setup(platform: 'linux' | 'darwin' = 'linux') {
     keyboard.press({ ...facts, isKept: rule?.isKept ?? false, ruleId: rule?.id }, null);
     return commands[0] ?? null;
   }
-  return { keyboard, press };
+  return { keyboard, press, timers };
 }
 
 const keys: Array<[what: string, Key, inUi: string | null, inService: string | null]> = [
@@ -97,4 +99,15 @@ test('with a menu or a box open the lock key works, and the palette waits', () =
   const { press } = setup();
   assert.equal(press('ui', ['L', 'KeyL', 'control', 'shift'], { isBesidePages: true }), 'lock');
   assert.equal(press('ui', ['k', 'KeyK', 'control'], { isBesidePages: true }), null);
+});
+
+test('an Enter that comes late for the lock reaches no page', () => {
+  const { keyboard, timers } = setup();
+  const kept: boolean[] = [];
+  const isEnterKept = (place: 'ui' | 'service' | 'popup') =>
+    findRule(keyboard.rules(place), ['Enter', 'NumpadEnter'])?.isKept === true;
+  keyboard.onRulesChanged(() => kept.push(isEnterKept('ui'), isEnterKept('service'), isEnterKept('popup')));
+  keyboard.ignoreLateEnter();
+  timers.advance(1_000);
+  assert.deepEqual(kept, [true, true, true, false, false, false]);
 });

@@ -15,6 +15,8 @@ export type NewSecret = { method: LockMethod; secret: string; currentSecret?: st
 export type LockService = {
   status(): LockStatus;
   onChange(listener: (status: LockStatus) => void): Unsubscribe;
+  /** The person has just proven who they are. Told before anything shows. */
+  onOpened(listener: () => void): Unsubscribe;
   /** The whole application, not a single service. */
   isLocked(): boolean;
   /** Notifications must not tell what they are about. */

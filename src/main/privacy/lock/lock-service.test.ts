@@ -241,3 +241,15 @@ test('after three biometric failures only the secret helps; a cancel is none', a
   lock.lockNow();
   expect([await prompt(), lock.isLocked()]).toEqual([true, false]);
 });
+
+test('a right secret is told of before anything shows, and a wrong one is not', async () => {
+  const { lock } = setup();
+  lock.lockNow();
+  const told = new Set<string>();
+  lock.onOpened(() => told.add('opened'));
+  lock.onChange(({ locked }) => told.add(locked ? 'still locked' : 'shown'));
+  await lock.unlock(WRONG);
+  expect([...told]).toEqual(['still locked']);
+  await lock.unlock(PIN);
+  expect([...told]).toEqual(['still locked', 'opened', 'shown']);
+});

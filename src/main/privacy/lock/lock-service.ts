@@ -48,6 +48,7 @@ export function createLockService(deps: LockServiceDeps): RunningLock {
   const { path, settings, services, verifier, onPersistentFailure, lang, now, timers, log } = deps;
   const options = () => settings.get().lock;
   const changed = createEvent<LockStatus>((err) => log.error('listener kunci gagal', { err }));
+  const opened = createEvent<void>((err) => log.error('listener kunci gagal', { err }));
   const ends = createEndings();
 
   const file = openLockFile({ path, log, onPersistentFailure });
@@ -139,6 +140,7 @@ export function createLockService(deps: LockServiceDeps): RunningLock {
       serviceLocks.open(target.id);
       log.info(`layanan terkunci dibuka (${method === 'pin' ? 'PIN' : 'biometrik'})`, { id: target.id });
     }
+    opened.emit();
     notify();
     return isLocked && target.kind === 'service' ? refusal('app_locked') : OK;
   }
@@ -195,6 +197,7 @@ export function createLockService(deps: LockServiceDeps): RunningLock {
   return Object.freeze<RunningLock>({
     status,
     onChange: changed.on,
+    onOpened: opened.on,
     isLocked: () => isLocked,
     contentHidden: () => isLocked && options().hideNotificationContent,
 
