@@ -62,6 +62,8 @@ export type MemoryPage = Page & {
     setFullscreen(on: boolean): void;
     /** Whether the page's own handlers want to keep it open. */
     setObjecting(on: boolean): void;
+    /** It no longer answers whether it would rather stay. */
+    hang(): void;
     setTypedText(on: boolean): void;
     setPicture(picture: () => Image | Promise<Image>): void;
     contextMenu(facts: Partial<ContextMenuFacts>): void;
@@ -149,6 +151,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     hasTools: false,
     isDebugged: false,
     isObjecting: false,
+    isHanging: false,
     hasTypedText: false,
     url: '',
     title: '',
@@ -354,7 +357,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     goBack: () => moveInHistory(-1),
     goForward: () => moveInHistory(1),
     close(options) {
-      if (options?.askPage && state.isObjecting && mayStay.put()) return;
+      if (options?.askPage && (state.isHanging || (state.isObjecting && mayStay.put()))) return;
       destroy();
     },
     endProcess() {
@@ -570,6 +573,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
         events.audibleChanged.emit({ isAudible });
       },
       setObjecting: (isObjecting) => change({ isObjecting }),
+      hang: () => change({ isHanging: true }),
       setTypedText: (hasTypedText) => change({ hasTypedText }),
       setFullscreen: (on) => (on ? events.fullscreenEntered : events.fullscreenLeft).emit(),
       setPicture(next) {
