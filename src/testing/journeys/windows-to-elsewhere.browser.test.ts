@@ -11,14 +11,15 @@ import { startSite } from '../fixtures/test-sites';
 /** OTHER and SERVICE stand for the sites' addresses. */
 const PAGES: Record<string, string> = {
   '/': `<style>
-      body > *, button { position: fixed; left: 0; width: 100%; height: 25%; border: 0 }
-      #shop { top: 0 } #course { top: 25% } #account { top: 50% } iframe { top: 75% }
+      body > *, button { position: fixed; left: 0; width: 100%; height: 20%; border: 0 }
+      #shop { top: 0 } #course { top: 20% } #account { top: 40% } #work { top: 60% } iframe { top: 80% }
     </style>
     <form id="shop" method="post" action="OTHERpay">
       <input type="hidden" name="amount" value="10"><button type="button" onclick="pay()">Pay</button>
     </form>
     <form id="course" method="post" action="OTHERtool" target="_blank"><button name="token" value="7">Open tool</button></form>
     <button id="account" onclick="open('/leave', 'sign-in', 'width=500,height=500')">Sign in</button>
+    <button id="work" onclick="window.open('/leave')">Sign in at work</button>
     <iframe src="/letter"></iframe>
     <script>
       function pay() {
@@ -35,11 +36,13 @@ const PAGES: Record<string, string> = {
   '/back': `<script>opener.fetch('/signed-in').then(() => close())</script>`,
 };
 const ANSWER = `Thank you<script>fetch('/seen' + location.pathname).then(() => setTimeout(close, 100))</script>`;
+const SIGN_IN = ['GET /leave', 'POST /company request=5', 'POST /back response=6', 'GET /signed-in'];
 /** What the sites hear after a click on each part of the page, from its top. */
 const DEEDS = [
   ['POST /pay amount=10', 'GET /seen/pay'],
   ['POST /tool token=7', 'GET /seen/tool'],
-  ['GET /leave', 'POST /company request=5', 'POST /back response=6', 'GET /signed-in'],
+  SIGN_IN,
+  SIGN_IN,
   // Last: by now there is a connection over which it could go out before anybody is asked.
   ['GET /confirm?key=1'],
 ];
@@ -87,7 +90,7 @@ test('the browser by itself', async () => {
   onTestFinished(() => browser.close());
   const page = await browser.newPage({ viewport: { width: 800, height: 800 } });
   await page.goto(service.url);
-  assert.deepEqual(await clickAll(heard, (part) => page.mouse.click(400, 100 + 200 * part)), DEEDS);
+  assert.deepEqual(await clickAll(heard, (part) => page.mouse.click(400, 80 + 160 * part)), DEEDS);
 });
 
 test('the application', async () => {
@@ -99,7 +102,7 @@ test('the application', async () => {
   onTestFinished(app.stop);
   app.environment['PATH'] = `${writeOpener(app.desktop.folder)}:${app.environment['PATH']}`;
   await app.start();
-  const click = (part: number) => app.xdotool('mousemove', 800, 190 + 200 * part, 'sleep', 0.3, 'click', 1);
+  const click = (part: number) => app.xdotool('mousemove', 800, 200 + 140 * part, 'sleep', 0.3, 'click', 1);
   assert.deepEqual(await clickAll(heard, click), DEEDS);
   assert.equal(app.opened().length, 1);
 });

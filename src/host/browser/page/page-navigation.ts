@@ -81,7 +81,11 @@ export function createPageNavigation(deps: PageNavigationDeps) {
   const isMain = (frameId: string) => frameId === frames.mainFrameId;
 
   /** Who sends the page to this address by itself; null: nobody, or the question was asked before. */
-  function takeInitiator(frameId: string, address: string): Pick<NavigationQuestion, 'initiator' | 'by'> | null {
+  function takeInitiator({
+    frameId,
+    url: address,
+    isPosted,
+  }: DocumentRequest): Pick<NavigationQuestion, 'initiator' | 'by'> | null {
     const wish = questionable.get(frameId);
     questionable.delete(frameId);
     const frame = frames.find(frameId);
@@ -92,7 +96,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
       return { initiator, by: resolveMeans(wish.reason) };
     }
     if (!opening || !isMain(frameId) || isSameDocument(opening.address, address)) return null;
-    return { initiator: frame?.url ? frame : opening.opener, by: 'link' };
+    return { initiator: frame?.url ? frame : opening.opener, by: isPosted ? 'form' : 'link' };
   }
 
   /** Whether a frame that is about to go would rather stay, or one inside it. */
@@ -312,13 +316,14 @@ export function createPageNavigation(deps: PageNavigationDeps) {
       );
     },
     /** For the partition, which holds back each request of a document. */
-    mayLoadDocument({ frameId, url: address, isRedirect, isPosted }: DocumentRequest) {
+    mayLoadDocument(request: DocumentRequest) {
+      const { frameId, url: address, isRedirect, isPosted } = request;
       return new Promise<boolean>((resolve) => {
         queue.push(() => {
           const isMainFrame = isMain(frameId);
           if (isRedirect) return resolve(mayRedirect.isAllowed({ address, isMainFrame }));
           const objects = takeObjection(frameId);
-          const asked = takeInitiator(frameId, address);
+          const asked = takeInitiator(request);
           if (asked && !mayNavigate.isAllowed({ address, isMainFrame, isPosted, ...asked })) return resolve(false);
           return resolve(!objects || !(asked || movedInHistory === frameId) || mayLeave.putSlowly());
         });
