@@ -139,7 +139,7 @@ export const account: typeof twin = {
       'The app returns to the sign-in screen and control from the web dashboard stops. Service data stays on this PC and can only be opened again by this account, unless you choose to remove it.',
     clearLocal: 'Also remove the data on this computer',
     clearLocalHint:
-      'Removes all services and their logins, workspaces, proxy/VPN profiles, activity history, Live View history, and diagnostic data on this computer. You leave the sync group without deleting data on other devices.',
+      'Removes all services and their logins, HV Chat history, workspaces, proxy/VPN profiles, activity history, Live View history, and diagnostic data on this computer. You leave the sync group without deleting data on other devices.',
     signOutConfirm: 'Sign out',
     signOutClearConfirm: 'Sign out & remove data',
     noPassword: {
@@ -215,7 +215,8 @@ export const account: typeof twin = {
       'Your sign-in isn’t saved because the system keyring isn’t available; you’ll need to sign in again each time you open the app.',
   },
   signOutCascade: {
-    one: '{count} additional HV Chat account will also be signed out. Chat history stays on this PC.',
-    other: '{count} additional HV Chat accounts will also be signed out. Chat history stays on this PC.',
+    one: '{count} additional HV Chat account will also be signed out. Chat history stays on this PC unless you choose to remove it.',
+    other:
+      '{count} additional HV Chat accounts will also be signed out. Chat history stays on this PC unless you choose to remove it.',
   },
 };

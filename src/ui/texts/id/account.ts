@@ -138,7 +138,7 @@ export const account = {
       'Aplikasi kembali ke layar masuk dan kendali dari dasbor web berhenti. Data layanan tetap di PC ini dan hanya bisa dibuka lagi oleh akun ini, kecuali Anda memilih menghapusnya.',
     clearLocal: 'Hapus juga data di komputer ini',
     clearLocalHint:
-      'Menghapus semua layanan beserta login-nya, workspace, profil proxy/VPN, riwayat aktivitas, riwayat Tampilan Langsung, dan data diagnostik di komputer ini. Grup sinkron ditinggalkan tanpa menghapus data di perangkat lain.',
+      'Menghapus semua layanan beserta login-nya, riwayat HV Chat, workspace, profil proxy/VPN, riwayat aktivitas, riwayat Tampilan Langsung, dan data diagnostik di komputer ini. Grup sinkron ditinggalkan tanpa menghapus data di perangkat lain.',
     signOutConfirm: 'Keluar',
     signOutClearConfirm: 'Keluar & hapus data',
     noPassword: {
@@ -213,7 +213,8 @@ export const account = {
       'Login tidak disimpan karena keyring sistem belum aktif; Anda perlu masuk lagi setiap kali membuka aplikasi.',
   },
   signOutCascade: {
-    one: '{count} akun HV Chat tambahan ikut keluar. Riwayat chat tetap di PC ini.',
-    other: '{count} akun HV Chat tambahan ikut keluar. Riwayat chat tetap di PC ini.',
+    one: '{count} akun HV Chat tambahan ikut keluar. Riwayat chat tetap di PC ini, kecuali Anda memilih menghapusnya.',
+    other:
+      '{count} akun HV Chat tambahan ikut keluar. Riwayat chat tetap di PC ini, kecuali Anda memilih menghapusnya.',
   },
 };
