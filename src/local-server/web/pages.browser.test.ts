@@ -161,7 +161,12 @@ test('a token and a pairing code are made and work; the token is revoked and a c
   const client = new Client({ name: 'configured', version: '1' });
   await client.connect(new StreamableHTTPClientTransport(new URL(url), { requestInit: { headers } }));
   expect((await client.listTools()).tools).not.toEqual([]);
-  await press('Revoke');
+  const revoke = page.getByRole('button', { name: 'Revoke', exact: true });
+  await revoke.focus();
+  for (let held = 0; held < 9; held++) await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  await press('Cancel');
+  await revoke.dblclick({ position: { x: 1, y: 9 } });
   await press('Revoke for good');
   await sees('A name for the token');
   await expect(connectAssistant(rig.origin, token)).rejects.toThrow('invalid_token');

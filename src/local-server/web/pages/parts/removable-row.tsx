@@ -1,6 +1,7 @@
 // One entry of a list, with a button that takes it away for good after a second press.
 import { type ReactNode, useState } from 'react';
 import { Button } from '../../../../ui/kit/controls/button';
+import { holdEarlyPresses } from '../../../../ui/kit/controls/early-presses';
 import { texts } from '../texts/texts';
 import { useAction } from '../use-action';
 import { RefusalNote } from './refusal-note';
@@ -23,20 +24,22 @@ export function RemovableRow({ name, children, label, confirmLabel, onRemove }: 
           <p className="truncate font-medium">{name}</p>
           <p className="flex flex-wrap items-center gap-x-1.5 text-caption text-muted">{children}</p>
         </div>
-        {/* The first button keeps its place in the tree, and with it the focus; a double click lands on Cancel. */}
-        <Button
-          size="sm"
-          variant={isAsking ? 'danger' : 'secondary'}
-          aria-disabled={isBusy}
-          onClick={() => (isAsking ? run(onRemove) : setIsAsking(true))}
-        >
-          {isAsking ? confirmLabel : label}
-        </Button>
-        {isAsking && (
-          <Button size="sm" variant="ghost" onClick={() => setIsAsking(false)}>
-            {texts.common.cancel}
+        <div ref={holdEarlyPresses} className="flex items-center gap-2">
+          {/* The first button keeps its place in the tree, and with it the focus. */}
+          <Button
+            size="sm"
+            variant={isAsking ? 'danger' : 'secondary'}
+            aria-disabled={isBusy}
+            onClick={() => (isAsking ? run(onRemove) : setIsAsking(true))}
+          >
+            {isAsking ? confirmLabel : label}
           </Button>
-        )}
+          {isAsking && (
+            <Button size="sm" variant="ghost" onClick={() => setIsAsking(false)}>
+              {texts.common.cancel}
+            </Button>
+          )}
+        </div>
       </div>
       <RefusalNote refused={refused} />
     </li>
