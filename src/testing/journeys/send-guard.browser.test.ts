@@ -146,6 +146,13 @@ test('"approve first" holds each message until the user decides', async () => {
   const declined = expectRefusal('saved', 'Not this one', /^approval_declined/);
   await approvalOf('Not this one').waitFor();
   await look('approval');
+  for (const name of ['Shop', WHATSAPP.name]) {
+    await app.ui.evaluate(([id, name]) => window.hv.invoke('services:update', id, { name }), [
+      WHATSAPP.id,
+      name,
+    ] as const);
+    await app.ui.getByText(`via ${name}`, { exact: true }).waitFor();
+  }
   await button('Decline').click();
   await declined;
 

@@ -15,6 +15,7 @@ import { useRunning } from '../../../../kit/controls/use-running';
 import { toast } from '../../../../logic/toasts/toast-queue';
 import { getBridge } from '../../../../state/bridge/bridge';
 import { sendGuardResource } from '../../../../state/live-resources/send-guard-status';
+import { useAppStore } from '../../../../state/store/app-store';
 import { useNow } from '../../../../texts/clocks';
 import { formatDuration, secondsUntil } from '../../../../texts/time-format';
 import { isAhead, useSendGuardTranslator } from '../guard-status';
@@ -35,6 +36,10 @@ function ApprovalCard({ request, more, now }: { request: ApprovalRequest; more: 
   const { t, tp, lang } = useSendGuardTranslator();
   const [running, run] = useRunning<ApprovalDecision>();
   const { text, textPreview } = request;
+  /** While it waits, its service may get another name, and another service the old one. */
+  const name = useAppStore(
+    ({ services }) => services.find(({ id }) => id === request.instanceId)?.name ?? request.instanceName,
+  );
   const messageId = useId();
   const isLong = text.length > SHORT_TEXT_CHARS || text.includes('\n');
   /** What is sent must be readable to its last line before it is approved. */
@@ -64,7 +69,7 @@ function ApprovalCard({ request, more, now }: { request: ApprovalRequest; more: 
         <div id={messageId} role="status" className="flex flex-col gap-0.5 break-words">
           <p>
             <span className="font-semibold">{t('approval.title', { to: recipientOf(request) })}</span>{' '}
-            <span className="text-muted">{t('approval.via', { name: request.instanceName })}</span>
+            <span className="text-muted">{t('approval.via', { name })}</span>
           </p>
           {isLong && isWhole ? (
             // biome-ignore lint/a11y/noNoninteractiveTabindex: a long text is scrolled with the keyboard, too
