@@ -140,6 +140,8 @@ export const account: typeof twin = {
     clearLocal: 'Also remove the data on this computer',
     clearLocalHint:
       'Removes all services and their logins, HV Chat history, workspaces, proxy/VPN profiles, activity history, Live View history, and diagnostic data on this computer. You leave the sync group without deleting data on other devices.',
+    clearLocalChatKey:
+      'This PC holds the key of your HV Chat identity. Without it, you can chat here again only after an identity reset from the web, which takes 24 hours.',
     signOutConfirm: 'Sign out',
     signOutClearConfirm: 'Sign out & remove data',
     noPassword: {

@@ -139,6 +139,8 @@ export const account = {
     clearLocal: 'Hapus juga data di komputer ini',
     clearLocalHint:
       'Menghapus semua layanan beserta login-nya, riwayat HV Chat, workspace, profil proxy/VPN, riwayat aktivitas, riwayat Tampilan Langsung, dan data diagnostik di komputer ini. Grup sinkron ditinggalkan tanpa menghapus data di perangkat lain.',
+    clearLocalChatKey:
+      'PC ini memegang kunci identitas HV Chat Anda. Tanpa kunci itu, Anda baru bisa chat lagi di sini setelah penyetelan ulang identitas dari web, yang memakan waktu 24 jam.',
     signOutConfirm: 'Keluar',
     signOutClearConfirm: 'Keluar & hapus data',
     noPassword: {

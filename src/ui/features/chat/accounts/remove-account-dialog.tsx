@@ -35,6 +35,7 @@ function OpenDialog({ account }: { account: HvChatAccountEntry }) {
     const state = states[slot];
     return state ? hvChatUnsentTotal(state.unsent) : 0;
   });
+  const holdsKey = useHvChatShellStore(({ states }) => states[slot]?.holdsAik === true);
   const [deleteLocalData, setDeleteLocalData] = useState(false);
   const secret = useLockSecret(deleteLocalData);
   const [isBusy, setIsBusy] = useState(false);
@@ -96,6 +97,11 @@ function OpenDialog({ account }: { account: HvChatAccountEntry }) {
               setFailure(null);
             }}
           />
+          {deleteLocalData && holdsKey && (
+            <Callout live tone="warning">
+              {t('ended.identityReset.wipeConfirm.body')}
+            </Callout>
+          )}
           {secret.isNeeded && (
             <AppLockPinField
               field={secret.field}

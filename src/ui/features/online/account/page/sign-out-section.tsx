@@ -22,6 +22,7 @@ export function SignOutSection() {
   const { t } = useAccountTranslator();
   const [isAsking, setIsAsking] = useState(false);
   const [clearsData, setClearsData] = useState(false);
+  const holdsChatKey = useHvChatShellStore((chat) => selectHvChatSlotStates(chat).some(({ holdsAik }) => holdsAik));
   /** Undefined until the server has answered: nobody should sign out before they could be warned. */
   const [missingPassword, setMissingPassword] = useState<MissingPassword | null>();
 
@@ -78,6 +79,11 @@ export function SignOutSection() {
           checked={clearsData}
           onChange={setClearsData}
         />
+        {clearsData && holdsChatKey && (
+          <Callout live tone="warning" className="mt-3">
+            {t('settings.clearLocalChatKey')}
+          </Callout>
+        )}
       </ConfirmDialog>
     </SettingsSection>
   );
