@@ -288,6 +288,8 @@ export const settings: typeof settingsTwin = {
     unpairTitle: 'Unpair this device?',
     unpairBody:
       'The device access key is deleted from this computer, so the AI can no longer send commands here. Per-service AI permissions are reset too. To revoke it completely, also remove this device on your AI server.',
+    unpairBodySignedIn:
+      'The AI’s permissions are turned off for every service, so it can no longer read or send messages. Because you are signed in, this computer then connects again by itself. To shut an assistant out completely, revoke its token under “Connect an assistant”.',
     unpairConfirm: 'Unpair',
     pairTitle: 'Connect your AI server',
     pairBody: 'Create a pairing code on your AI server, then enter it here.',

@@ -287,6 +287,8 @@ export const settings = {
     unpairTitle: 'Putuskan pairing perangkat ini?',
     unpairBody:
       'Kunci akses perangkat dihapus dari komputer ini, jadi AI tidak bisa lagi mengirim perintah ke sini. Izin AI per layanan juga direset. Untuk mencabutnya sepenuhnya, hapus juga perangkat ini dari server AI Anda.',
+    unpairBodySignedIn:
+      'Izin AI dimatikan di semua layanan, jadi AI tidak bisa lagi membaca atau mengirim pesan. Karena Anda masuk ke akun, komputer ini lalu tersambung lagi dengan sendirinya. Untuk menutup akses sebuah asisten sepenuhnya, cabut tokennya lewat “Sambungkan asisten”.',
     unpairConfirm: 'Putuskan',
     pairTitle: 'Hubungkan server AI Anda',
     pairBody: 'Buat kode pairing di server AI Anda, lalu masukkan di sini.',

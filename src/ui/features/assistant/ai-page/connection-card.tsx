@@ -69,7 +69,7 @@ export function ConnectionCard() {
         open={isAsking}
         onOpenChange={setIsAsking}
         title={t('settings.ai.unpairTitle')}
-        description={t('settings.ai.unpairBody')}
+        description={t(device?.accountId ? 'settings.ai.unpairBodySignedIn' : 'settings.ai.unpairBody')}
         confirmLabel={t('settings.ai.unpairConfirm')}
         onConfirm={unpairHub}
       />
