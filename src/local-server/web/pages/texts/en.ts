@@ -111,7 +111,7 @@ export const en = {
     saved: 'The password is saved.',
     delete: 'Delete the account',
     deleteBody:
-      'Its computers are signed out and its tokens end. The services on those computers stay there, but no other account can open them. This cannot be undone.',
+      'Its computers are signed out, its tokens end, and nobody can reach you in HV Chat any more. The services and chats on those computers stay there, but no other account can open them. This cannot be undone.',
     reallyDelete: 'Delete for good',
   },
   signIns: {

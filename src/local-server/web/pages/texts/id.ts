@@ -114,7 +114,7 @@ export const id: typeof en = {
     saved: 'Kata sandi tersimpan.',
     delete: 'Hapus akun',
     deleteBody:
-      'Semua komputernya dikeluarkan dan tokennya berakhir. Layanan di komputer itu tetap ada, tetapi tidak bisa dibuka oleh akun lain. Ini tidak bisa dibatalkan.',
+      'Semua komputernya dikeluarkan, tokennya berakhir, dan Anda tidak bisa lagi dihubungi di HV Chat. Layanan dan chat di komputer itu tetap ada, tetapi tidak bisa dibuka oleh akun lain. Ini tidak bisa dibatalkan.',
     reallyDelete: 'Hapus selamanya',
   },
   signIns: {
