@@ -2,6 +2,7 @@
 import { useState } from 'react';
 import type { HvChatFailure } from '../../../../shared/chat/chat-result';
 import { Button } from '../../../kit/controls/button';
+import { Callout } from '../../../kit/controls/callout';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { ChatDialog } from '../pieces/chat-dialog';
 import { useAccountSlot } from '../store/account-slot';
@@ -13,10 +14,12 @@ export type ResetLocalDialogProps = {
   open: boolean;
   /** Under this key lie its title, body and action. */
   texts: 'disabled.resetConfirm' | 'ended.identityReset.wipeConfirm';
+  /** Nobody can tell whether the only key of the account's identity goes, too. */
+  mayHoldKey?: boolean;
   onClose: () => void;
 };
 
-export function ResetLocalDialog({ open, texts, onClose }: ResetLocalDialogProps) {
+export function ResetLocalDialog({ open, texts, mayHoldKey = false, onClose }: ResetLocalDialogProps) {
   const translator = useHvChatTranslator();
   const { t } = translator;
   const slot = useAccountSlot();
@@ -59,6 +62,7 @@ export function ResetLocalDialog({ open, texts, onClose }: ResetLocalDialogProps
       }
     >
       <p className="text-body-sm text-muted">{t(`${texts}.body`)}</p>
+      {mayHoldKey && <Callout tone="warning">{t('disabled.resetKey')}</Callout>}
       {secret.isNeeded && (
         <AppLockPinField
           field={secret.field}

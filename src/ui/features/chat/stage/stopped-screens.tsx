@@ -76,7 +76,12 @@ function StoppedCard({ stop }: { stop: KnownStop }) {
       }
     >
       <p>{t(`${text}.body`)}</p>
-      <ResetLocalDialog open={isResetting} texts="disabled.resetConfirm" onClose={() => setIsResetting(false)} />
+      <ResetLocalDialog
+        open={isResetting}
+        texts="disabled.resetConfirm"
+        mayHoldKey={canRetry}
+        onClose={() => setIsResetting(false)}
+      />
     </PhaseCard>
   );
 }

@@ -24,6 +24,8 @@ export const disabled = {
     body: 'The chat history and keys on this PC are deleted for good. Your other devices keep theirs.',
     action: 'Delete data',
   },
+  resetKey:
+    'If this is the device that signed up for HV Chat, you can chat here again only after an identity reset from the web, which takes 24 hours.',
   noKeyring: {
     title: 'Key storage is not available',
     body: 'This system has no secure storage for keys, and chat keys are never stored in the open. Turn on the system’s keyring, then restart the app.',
@@ -34,11 +36,11 @@ export const disabled = {
   },
   keyMissing: {
     title: 'The chat key on this PC is missing',
-    body: 'The chat history is still here, but the file with its key (db.key) is gone. Put it back from a backup and try again, or delete the chat data and start over.',
+    body: 'The chat history is still here, but the file with its key (db-key.bin) is gone. Put it back from a backup and try again, or delete the chat data and start over.',
   },
   keyCorrupt: {
     title: 'The chat key on this PC is damaged',
-    body: 'The file with the chat key (db.key) cannot be read. Put it back from a backup and try again, or delete the chat data and start over.',
+    body: 'The file with the chat key (db-key.bin) cannot be read. Put it back from a backup and try again, or delete the chat data and start over.',
   },
   dbRejected: {
     title: 'Chat history cannot be opened',

@@ -24,6 +24,8 @@ export const disabled = {
     body: 'Riwayat obrolan dan kunci di PC ini dihapus selamanya. Perangkat Anda yang lain tetap menyimpan miliknya.',
     action: 'Hapus data',
   },
+  resetKey:
+    'Jika ini perangkat yang pertama mendaftar HV Chat, Anda baru bisa chat lagi di sini setelah penyetelan ulang identitas dari web, yang memakan waktu 24 jam.',
   noKeyring: {
     title: 'Penyimpanan kunci tidak tersedia',
     body: 'Sistem ini tidak punya penyimpanan kunci yang aman, dan kunci obrolan tidak pernah disimpan terbuka. Aktifkan keyring sistem, lalu mulai ulang aplikasi.',
@@ -34,11 +36,11 @@ export const disabled = {
   },
   keyMissing: {
     title: 'Kunci obrolan di PC ini hilang',
-    body: 'Riwayat obrolan masih ada, tetapi berkas kuncinya (db.key) hilang. Kembalikan berkas itu dari cadangan lalu coba lagi, atau hapus data obrolan dan mulai dari awal.',
+    body: 'Riwayat obrolan masih ada, tetapi berkas kuncinya (db-key.bin) hilang. Kembalikan berkas itu dari cadangan lalu coba lagi, atau hapus data obrolan dan mulai dari awal.',
   },
   keyCorrupt: {
     title: 'Kunci obrolan di PC ini rusak',
-    body: 'Berkas kunci obrolan (db.key) tidak bisa dibaca. Kembalikan berkas itu dari cadangan lalu coba lagi, atau hapus data obrolan dan mulai dari awal.',
+    body: 'Berkas kunci obrolan (db-key.bin) tidak bisa dibaca. Kembalikan berkas itu dari cadangan lalu coba lagi, atau hapus data obrolan dan mulai dari awal.',
   },
   dbRejected: {
     title: 'Riwayat obrolan tidak bisa dibuka',
