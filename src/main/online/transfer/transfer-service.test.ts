@@ -88,7 +88,7 @@ test('a move brings the sign-in over, and deletes the source only then', async (
 test('a copy wakes its source at once, and may take the place of another service', async () => {
   const world = await setup();
   const { first, second, source, send, offered } = world;
-  const [old] = [second.addSignedIn('Old'), second.addSignedIn('Last')];
+  const [old] = [second.addSignedIn('Payroll'), second.addSignedIn('Last')];
   await send([source], 'copy');
   const id = await offered();
   expect(first.awake.has(source)).toBe(true);
@@ -102,6 +102,18 @@ test('a copy wakes its source at once, and may take the place of another service
   await first.ending();
   expect(second.names()).toEqual(['Payroll', 'Last']);
   expectSourceIntact(world);
+});
+
+test.each([
+  ['copy', ['Payroll', 'Payroll 2']],
+  ['move', ['Payroll', 'Payroll']], // the first goes with its source
+] as const)('beside the synced record of its source, a %s can be told from what stays', async (mode, names) => {
+  const { first, second, source, send, offered } = await setup();
+  second.registry.upsert(first.registry.get(source));
+  await send([source], mode);
+  await second.transfer.accept(await offered(), AS_NEW);
+  await second.ending();
+  expect(second.names()).toEqual(names);
 });
 
 test.each([true, false])('a profile travels once, with its password: %s', async (withPassword) => {

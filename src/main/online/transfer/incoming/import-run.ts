@@ -4,6 +4,7 @@ import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { attempt } from '../../../../shared/base/attempt';
 import { isAwaitingImport, type TransferPhase } from '../../../../shared/online/transfer-status';
+import { defaultName } from '../../../services/registry/default-name';
 import { newInstanceId } from '../../../services/registry/new-instance-id';
 import type { OriginCapture } from '../../../services/sessions/page-session';
 import { ApiError } from '../api/api-error';
@@ -104,16 +105,28 @@ async function createProfiles(
   return local;
 }
 
-function register({ registry, nowIso }: ImportRunDeps, { id, name, config }: Arrival, networkProfileId: string | null) {
+/** Beside one of the same name that stays it gets a number: whoever tidies up would else remove the wrong one. */
+function nameHere({ registry }: ImportRunDeps, wanted: string, leaving: readonly string[]) {
+  const others = registry.list().flatMap(({ id, name }) => (leaving.includes(id) ? [] : name));
+  const isTaken = others.some((name) => name.toLocaleLowerCase() === wanted.toLocaleLowerCase());
+  return isTaken ? defaultName(wanted, others) : wanted;
+}
+
+function register(
+  deps: ImportRunDeps,
+  { id, name, config }: Arrival,
+  networkProfileId: string | null,
+  leaving: readonly string[],
+) {
   const customUnreadRegex = config.type === 'custom' ? config.customUnreadRegex : null;
-  registry.upsert({
+  deps.registry.upsert({
     ...config,
     id,
-    name: config.name ?? name,
+    name: nameHere(deps, config.name ?? name, leaving),
     url: config.url ?? '',
     customUnreadRegex,
     networkProfileId,
-    createdAt: nowIso(),
+    createdAt: deps.nowIso(),
   });
 }
 
@@ -144,8 +157,11 @@ async function install(deps: ImportRunDeps, job: ImportJob, arrivals: readonly A
     arrivals.flatMap((arrival) => arrival.network ?? []),
     record,
   );
+  // The sync takes a moved service's own record away here, too.
+  const moved = manifest.mode === 'move' ? manifest.services.map(({ sourceId }) => sourceId) : [];
+  const leaving = [...record.replaceIds, ...moved];
   for (const arrival of arrivals) {
-    register(deps, arrival, arrival.network && profiles.get(arrival.network.profile.id)!);
+    register(deps, arrival, arrival.network && profiles.get(arrival.network.profile.id)!, leaving);
     platform.keepPages(arrival.id, arrival.pages); // in the same turn: the service may open in the next
   }
   takePlaces(deps, record.instanceIds, plan);
