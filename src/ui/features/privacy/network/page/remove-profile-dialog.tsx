@@ -56,7 +56,9 @@ function Question({ profile, isOpen, onClose }: { profile: NetworkProfile; isOpe
       onOpenChange={onClose}
       size={needsChoice ? 'md' : 'sm'}
       title={t('network.remove.title', { name: profile.name })}
-      description={`${needsChoice ? `${reason} ` : ''}${t('network.remove.body')}`}
+      description={[needsChoice && reason, t('network.remove.body'), isSynced && t('network.remove.sync')]
+        .filter(Boolean)
+        .join(' ')}
       confirmLabel={t('network.remove.confirm')}
       confirmDisabled={needsChoice && !hasChosen}
       onConfirm={remove}
@@ -98,7 +100,6 @@ function Question({ profile, isOpen, onClose }: { profile: NetworkProfile; isOpe
               )}
             </FormField>
           )}
-          {isSynced && <p className="text-caption text-muted">{t('network.remove.sync')}</p>}
         </div>
       )}
     </ConfirmDialog>
