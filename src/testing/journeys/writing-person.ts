@@ -52,8 +52,9 @@ export async function startWritingPerson() {
   const site = await startTellingSite<Told>(({ url }, response) => {
     const name = url!.slice(1);
     loads.set(name, (loads.get(name) ?? 0) + 1);
-    const answer = name === 'news' ? EDITOR : page(site.told.get(name) ?? {});
-    setTimeout(() => response.end(answer), answersAfterMs[name] ?? 0);
+    // With what was written while the answer was on its way: the old page goes on until then.
+    const answer = () => response.end(name === 'news' ? EDITOR : page(site.told.get(name) ?? {}));
+    setTimeout(answer, answersAfterMs[name] ?? 0);
   });
   const { app, inCore, inOwnPage, ask, click } = await startUnattachedApplication({
     environment: { HV_NO_WARMUP: '1' },
