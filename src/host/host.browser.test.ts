@@ -359,6 +359,28 @@ test('no empty window stays of a popup that only brought a file, or whose opener
   close();
 });
 
+test('a popup that shows what its page has made stays when that is saved', async () => {
+  const { host } = run;
+  const { page, close } = await open('/next');
+  page.mayOpenWindow(() => ({ isAllowed: true, window: {} }));
+  const made = await evaluate(page, `URL.createObjectURL(new Blob(['<title>made'], { type: 'text/html' }))`);
+  await contract.act(page).openWindow(String(made));
+  const find = () => host.app.windows().find((window) => window.page?.title === 'made')?.page;
+  await until(find, 'the popup');
+  const popup = find()!;
+  const ends: string[] = [];
+  page.session.downloadStarted(({ download }) => {
+    download.setSavePath(join(desk.appFolder, 'made.html'));
+    download.onDone((end) => ends.push(end));
+  });
+  await evaluate(popup, `Object.assign(document.createElement('a'), { href: location, download: '' }).click()`);
+  await until(() => ends.length > 0, 'the end of the download');
+  page.session.downloadStarted(null);
+  assert.deepEqual([ends, popup.url, popup.isDestroyed], [['completed'], made, false]);
+  popup.close();
+  close();
+});
+
 test('a popup that its opener closes at once is gone, and those after it are under control', async () => {
   const { host } = run;
   const { page, close } = await open('/next');

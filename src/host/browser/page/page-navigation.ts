@@ -208,7 +208,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
   async function catchUp(target: ProtocolTarget) {
     if (url !== '' || isErrorPage) return;
     const address = await readAddress();
-    if (/^https?:/.test(address)) await commit({ id: target.id, url: address }, target, true);
+    if (/^(?:https?|blob):/.test(address)) await commit({ id: target.id, url: address }, target, true);
   }
 
   return Object.freeze({
