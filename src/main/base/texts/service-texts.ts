@@ -86,6 +86,10 @@ export const serviceTexts = {
     en: '{file} was saved to your Downloads folder. Click to open it.',
   },
   'notif.downloadFailedBody': { id: '{file} tidak bisa diunduh.', en: '{file} could not be downloaded.' },
+  'notif.downloadsTooMany': {
+    id: 'Terlalu banyak berkas sekaligus, jadi tidak semuanya diunduh. Tunggu satu menit, lalu unduh lagi yang belum ada.',
+    en: 'Too many files at once, so not all of them were downloaded. Wait a minute, then download the missing ones again.',
+  },
   'notif.downloadDoneHidden': {
     id: 'Sebuah berkas tersimpan di folder Unduhan.',
     en: 'A file was saved to your Downloads folder.',

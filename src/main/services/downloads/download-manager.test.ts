@@ -162,10 +162,13 @@ test('asks for a place unless the person has just asked for a harmless file', ()
   }
 });
 
-test('asks for a place when the Downloads folder lies on a disk that is gone', () => {
-  const { start, folder, root } = setup();
-  writeFileSync(folder, ''); // no folder can be made there
-  assert.equal(start('report.pdf').download.dialog?.defaultPath, join(root, 'home', 'report.pdf'));
+test('asks for a place when the Downloads folder lies on a disk that is gone or may only be read', () => {
+  const gone = setup();
+  writeFileSync(gone.folder, ''); // no folder can be made there
+  const closed = setup();
+  symlinkSync('/proc/sys', closed.folder); // not even root may write there
+  for (const { start, root } of [gone, closed])
+    assert.equal(start('report.pdf').download.dialog?.defaultPath, join(root, 'home', 'report.pdf'));
 });
 
 test('warns of a program, never opens it, and forgets a dialog that was closed', async () => {
@@ -239,11 +242,17 @@ test('refuses what a remote controller’s input started, and tells that person'
   assert.deepEqual([told, states()], [1, ['b.pdf progressing']]);
 });
 
-test('a page cannot flood the disk', () => {
-  const { start, states, timers } = setup();
+test('a page cannot flood the disk, and whoever wanted that many files hears once that some are missing', () => {
+  const { start, states, timers, notices } = setup();
   for (let count = 0; count < 20; count++) start('a.pdf');
-  assert.ok(start('a.pdf').wasCancelled());
+  assert.ok(start('a.pdf', { visible: false }).wasCancelled());
+  assert.equal(notices.length, 0);
+  for (let count = 0; count < 5; count++) assert.ok(start('a.pdf').wasCancelled());
   assert.equal(states().length, 20);
+  assert.deepEqual(
+    notices.map(({ body }) => body.slice(0, 23)),
+    ['Too many files at once,'],
+  );
   timers.advance(60_000);
   assert.ok(!start('a.pdf', { lastInputAt: NOW + 60_000 }).wasCancelled());
 });

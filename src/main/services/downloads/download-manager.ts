@@ -1,7 +1,7 @@
 // Decides about every download of a service page, follows it, and offers the person what was saved.
 //
 // The name that a page gives a file is never trusted, and what could run as a program is never opened from here.
-import { existsSync, lstatSync, mkdirSync } from 'node:fs';
+import { accessSync, constants, existsSync, lstatSync, mkdirSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { App, Download, Page, Session, Shell, Window } from '../../../host/api';
 import { attempt } from '../../../shared/base/attempt';
@@ -73,6 +73,7 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
   const reservedPaths = new Set<string>();
   const perSession = new SlidingWindowLimiter(DOWNLOAD_LIMIT, MINUTE_MS);
   const hiddenToasts = new SlidingWindowLimiter(1, HIDDEN_TOAST_WINDOW_MS);
+  const floodNotices = new SlidingWindowLimiter(1, MINUTE_MS);
   const quietLog = createQuietLog(log, timers.monotonicMs);
 
   const changed = createEvent<readonly DownloadItem[]>((err) => log.error('listener unduhan gagal', { err }));
@@ -100,11 +101,12 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
     }
   }
 
-  /** False on a disk that is gone, for example. */
+  /** False on a disk that is gone or may only be read, for example. */
   const makeFolder = (folder: string): boolean =>
     attempt(
       () => {
         mkdirSync(folder, { recursive: true });
+        accessSync(folder, constants.W_OK);
         return true;
       },
       (err) => {
@@ -229,6 +231,15 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
     }
   }
 
+  /** Of many files that the person wanted at once, some would be missing without a word. */
+  function refuseFlood(download: Download, page: Page | null, key: string) {
+    download.cancel();
+    quietLog.warn('limit', 'unduhan otomatis dibatasi (terlalu banyak per menit)');
+    if (!origin(page).visible || !floodNotices.tryTake(key, timers.monotonicMs())) return;
+    const title = t(lang(), 'notif.downloadFailed');
+    notify({ title, body: t(lang(), 'notif.downloadsTooMany'), privateBody: title });
+  }
+
   function begin(download: Download, page: Page | null) {
     const { visible, lastInputAt, serviceId, remote } = origin(page);
     const startedAt = now();
@@ -277,13 +288,9 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
       attached.add(session);
       const key = session.storagePath ?? 'memori';
       session.downloadStarted(({ download, page }) => {
-        if (!perSession.tryTake(key, timers.monotonicMs())) {
-          download.cancel();
-          quietLog.warn('limit', 'unduhan otomatis dibatasi (terlalu banyak per menit)');
-          return;
-        }
         try {
-          begin(download, page);
+          if (perSession.tryTake(key, timers.monotonicMs())) begin(download, page);
+          else refuseFlood(download, page, key);
         } catch (err) {
           log.error('gagal menyiapkan unduhan', { err });
           download.cancel();
