@@ -64,6 +64,10 @@ export const serviceTexts = {
     en: 'Changes you made in {names} may not be saved.',
   },
   'unsaved.quitCallDetail': { id: 'Panggilan Anda akan terputus.', en: 'Your call would end.' },
+  'unsaved.quitDownloadDetail': {
+    id: 'Unduhan yang masih berjalan akan hilang.',
+    en: 'A download that is still running would be lost.',
+  },
   'unsaved.quitGo': { id: 'Keluar', en: 'Quit' },
   'unsaved.quitStay': { id: 'Biarkan terbuka', en: 'Keep open' },
 

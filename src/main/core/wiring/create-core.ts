@@ -184,6 +184,7 @@ export function createCore(deps: CoreDeps) {
     sessionEvent: signIns.forensics.record,
     onSessionTaken: signIns.snapshots.noteTaken,
     isInCall: (id) => features().calls.isTalking(id),
+    isDownloading: downloads.isBusy,
     screenShare: () => features().screenShare,
     onFindResult: ({ requestId, activeMatchOrdinal = 0, matches = 0, isFinal }) =>
       findResult.emit({ requestId, activeMatchOrdinal, matches, finalUpdate: isFinal }),

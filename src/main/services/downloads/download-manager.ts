@@ -301,6 +301,7 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
     /** Newest first. */
     list: list.list,
     onChange: changed.on,
+    isBusy: () => active.size > 0,
 
     async open(id: string): Promise<void> {
       const path = needFile(id);
