@@ -145,6 +145,14 @@ test('while a dialog is open, the title bar rests and shows the toasts', async (
   await expect.poll(() => page.locator('[inert]').count()).toBe(0);
 });
 
+test('the list of downloads hides no toast, which may say that a file of it is gone', async () => {
+  await open();
+  await page.getByTestId('downloads-button').click();
+  await page.getByTestId('downloads-panel').waitFor();
+  await page.evaluate(() => standIn.push('toast', { kind: 'error', message: 'Berkas hilang' }));
+  await page.getByTestId('title-bar').getByText('Berkas hilang').waitFor();
+});
+
 test('everybody can read and operate the frame', async () => {
   for (const query of ['theme=dark', 'theme=light&lang=en', 'scene=empty', 'scene=locked']) {
     await page.goto(`${shown.address}?${query}`);

@@ -1,5 +1,6 @@
 // Where the newest toast is drawn, and in how much room.
 import { useEffect, useLayoutEffect, useState } from 'react';
+import { useIsDialogOpen } from '../../logic/dialogs/dialog-store';
 import { newestToast, type Toast, useToastStore } from '../../logic/toasts/toast-queue';
 import { useOverlayState } from '../../logic/view-host/overlay';
 import { useAppStore } from '../../state/store/app-store';
@@ -9,9 +10,12 @@ export type ToastMode = 'full' | 'compact' | 'icon';
 
 const EXIT_MS = 160;
 
-/** A dialog covers the top bar, but never the title bar. */
-const useToastPlacement = (): ToastPlacement =>
-  useOverlayState((overlay) => (overlay.mode === 'blur' ? 'titlebar' : 'topbar'));
+/** A dialog or the list of downloads covers the top bar, but never the title bar. */
+function useToastPlacement(): ToastPlacement {
+  const isUnderDialog = useOverlayState(({ mode }) => mode === 'blur');
+  const isUnderDownloads = useIsDialogOpen('downloads');
+  return isUnderDialog || isUnderDownloads ? 'titlebar' : 'topbar';
+}
 
 export function toastSizeMode(width: number): ToastMode {
   if (width >= 220) return 'full';
