@@ -37,7 +37,7 @@ export function createDownloads({ folder, browser, findQuestion, saveFile, repor
       receivedBytes: 0,
       savePath: '',
       mayReplace: false,
-      isCancelled: false,
+      stopped: null as End | null,
       hasEnded: false,
     };
     let dialog: { title?: string; defaultPath: string } = { defaultPath: suggestedFilename };
@@ -63,16 +63,17 @@ export function createDownloads({ folder, browser, findQuestion, saveFile, repor
       done.emit(result);
     }
 
-    function cancel() {
-      if (state.isCancelled || state.hasEnded) return;
-      state.isCancelled = true;
+    function stop(how: End) {
+      if (state.stopped || state.hasEnded) return;
+      state.stopped = how;
       closing.abort();
       browser
         .root()
         .send('Browser.cancelDownload', { guid })
         .catch(() => {}) // it was complete already
-        .finally(() => end('cancelled'));
+        .finally(() => end(how));
     }
+    const cancel = () => stop('cancelled');
 
     const download: Download = Object.freeze({
       suggestedName: suggestedFilename,
@@ -100,21 +101,26 @@ export function createDownloads({ folder, browser, findQuestion, saveFile, repor
 
     const isAnswered = findQuestion(frameId)?.(download) ?? false;
     if (!isAnswered) cancel();
-    const hasPath = state.savePath !== '' || state.isCancelled ? Promise.resolve() : askForPath();
+    const hasPath = state.savePath !== '' || state.stopped ? Promise.resolve() : askForPath();
 
     async function askForPath() {
-      const path = await saveFile({ ...dialog, signal: closing.signal }).catch(report);
-      if (!path) return cancel();
-      state.savePath = path;
-      state.mayReplace = true; // the dialog has asked
+      try {
+        const path = await saveFile({ ...dialog, signal: closing.signal });
+        if (!path) return cancel();
+        state.savePath = path;
+        state.mayReplace = true; // the dialog has asked
+      } catch (error) {
+        report(error);
+        stop('interrupted'); // the person was never asked, and has given nothing up
+      }
     }
 
     running.set(guid, ({ totalBytes, receivedBytes, state: news }) => {
       Object.assign(state, { totalBytes, receivedBytes });
       if (news === 'inProgress') updated.emit('progressing');
-      else if (news === 'canceled') void end(state.isCancelled ? 'cancelled' : 'interrupted');
+      else if (news === 'canceled') void end(state.stopped ?? 'interrupted');
       else {
-        void hasPath.then(() => (state.isCancelled ? undefined : end('completed')));
+        void hasPath.then(() => (state.stopped ? undefined : end('completed')));
       }
     });
   }
