@@ -677,6 +677,25 @@ test.runIf(hasProgram('openbox') && hasProgram('xdotool'))(
 );
 
 test.runIf(hasProgram('openbox') && hasProgram('xdotool'))(
+  'a window that fills a small screen goes on filling it when a larger one asks for a larger least size',
+  async () => {
+    const bounds: Rectangle = { x: 30, y: 40, width: 700, height: 500 };
+    const window = run.host.createWindow({ kind: 'main', bounds, page: { partition: 'persist:window' } });
+    await window.page?.load(`${desk.sites.first}/next`);
+    window.maximize();
+    await until(() => window.isMaximized && window.bounds.height > bounds.height, 'the full size');
+    const full = window.bounds;
+    window.setMinimumSize({ width: 700, height: full.height + 10 });
+    window.setTitle('Told'); // after all that came before
+    const find = ['search', '--onlyvisible', '--name', '^Told$', 'getwindowgeometry'];
+    const look = () => spawnSync('xdotool', find, { env: desk.environment, encoding: 'utf8' }).stdout;
+    await until(() => look() !== '', 'the title');
+    assert.match(look(), new RegExp(`Geometry: ${full.width}x${full.height}`));
+    window.destroy();
+  },
+);
+
+test.runIf(hasProgram('openbox') && hasProgram('xdotool'))(
   'a question that belongs to no window never changes the size of one',
   async () => {
     const { host } = run;

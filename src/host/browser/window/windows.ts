@@ -175,22 +175,18 @@ export function createWindows(deps: WindowsDeps) {
       panel?.place(bounds, panelLayer, isVisible);
     }
 
-    /** A small window leaves a popup less than that: what lay outside, no scrolling would reach. */
-    const leastSize = (): Size => {
+    function keepLimits(next: Rectangle): Rectangle {
+      // A small window leaves a popup less than that: what lay outside, no scrolling would reach.
       const around = panel?.resolveArea() ?? minimumSize;
-      return {
-        width: Math.min(minimumSize.width, around.width),
-        height: Math.min(minimumSize.height, around.height),
-      };
-    };
+      const width = Math.max(next.width, Math.min(minimumSize.width, around.width));
+      const height = Math.max(next.height, Math.min(minimumSize.height, around.height));
+      const wanted = { x: next.x, y: next.y, width, height };
+      return panel?.keepBarInReach(wanted) ?? wanted;
+    }
 
     function change(next: Rectangle, isOldNews = false) {
       const before = bounds;
-      const least = leastSize();
-      const width = Math.max(next.width, least.width);
-      const height = Math.max(next.height, least.height);
-      const wanted = { x: next.x, y: next.y, width, height };
-      bounds = Object.freeze(panel?.keepBarInReach(wanted) ?? wanted);
+      bounds = Object.freeze(next);
       if (state === 'normal' && !isOldNews) normalBounds = bounds;
       layOut();
       if (before.x !== bounds.x || before.y !== bounds.y) events.moved.emit();
@@ -284,14 +280,14 @@ export function createWindows(deps: WindowsDeps) {
       },
       setBounds(next: Partial<Rectangle>) {
         if (isDestroyed) return;
-        change({ ...bounds, ...next });
+        change(keepLimits({ ...bounds, ...next }));
         if (isFront()) os.setBounds(bounds);
       },
       setMinimumSize(size: Size) {
         minimumSize = size;
         if (isFront()) os.setMinimumSize(size);
         const isTooSmall = bounds.width < size.width || bounds.height < size.height;
-        if (isTooSmall) window.setBounds({});
+        if (isTooSmall && state === 'normal') window.setBounds({}); // other states would end by it
       },
       show: () => setVisible(true, options.canFocus !== false),
       showWithoutFocus: () => setVisible(true, false),
@@ -416,14 +412,14 @@ export function createWindows(deps: WindowsDeps) {
           how === 'move'
             ? { ...start, x: start.x + by.x, y: start.y + by.y }
             : { ...start, width: start.width + by.x, height: start.height + by.y };
-        change(next);
+        change(keepLimits(next));
       },
       fitPopup() {
         if (kind !== 'popup' || !panel || !popupArea) return;
         const around = panel.resolveArea();
         const height = Math.min(normalBounds.height, around.height);
         const y = Math.min(normalBounds.y, around.y + around.height - height);
-        change({ ...normalBounds, y, height }, true);
+        change(keepLimits({ ...normalBounds, y, height }), true);
       },
     };
     entries.push(entry);
