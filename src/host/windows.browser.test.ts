@@ -160,6 +160,17 @@ test.each([
   assert.equal(await evaluate(`navigator.mediaDevices.getUserMedia(${wishes})${KINDS_GOT}`), expected);
 });
 
+test('a popup whose place gets smaller keeps within it, with its close button', () => {
+  const { host } = run;
+  const window = host.createWindow({ kind: 'main', bounds: { width: 700, height: 500 } });
+  const popup = host.createWindow({ kind: 'popup', parent: window, bounds: { width: 600, height: 400 } });
+  window.setPopupArea({ x: 80, y: 90, width: 400, height: 300 });
+  const { x, y, width, height } = popup.bounds;
+  assert.deepEqual([width, height], [400, 300]);
+  window.setPopupArea({ x: 80, y: 90, width: 600, height: 350 });
+  assert.deepEqual(popup.bounds, { x, y, width: 600, height: 350 });
+});
+
 test('a page reads that it may use what the core says', async () => {
   const { page } = await open('/');
   page.session.permissionChecked(({ mediaKinds }) => mediaKinds.join() === 'audio');

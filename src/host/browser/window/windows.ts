@@ -417,9 +417,11 @@ export function createWindows(deps: WindowsDeps) {
       fitPopup() {
         if (kind !== 'popup' || !panel || !popupArea) return;
         const around = panel.resolveArea();
+        const width = Math.min(normalBounds.width, around.width);
         const height = Math.min(normalBounds.height, around.height);
+        const x = Math.min(normalBounds.x, around.x + around.width - width);
         const y = Math.min(normalBounds.y, around.y + around.height - height);
-        change(keepLimits({ ...normalBounds, y, height }), true);
+        change(keepLimits({ x, y, width, height }), true);
       },
     };
     entries.push(entry);
