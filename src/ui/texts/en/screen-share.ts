@@ -19,7 +19,6 @@ export const screenShare: typeof twin = {
     empty: 'There is no other service to share. Services that are locked, asleep, or not loaded yet are not offered.',
     failed: 'The list could not be loaded.',
     retry: 'Try again',
-    unnamed: { screen: 'Screen {n}', window: 'Window {n}', service: 'Service {n}' },
     noPreview: 'Preview not available yet',
     chooser: {
       title: 'Screens and windows are chosen in a system dialog',

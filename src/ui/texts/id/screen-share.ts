@@ -19,7 +19,6 @@ export const screenShare = {
       'Tidak ada layanan lain yang bisa dibagikan. Layanan yang terkunci, sedang tidur, atau belum dimuat tidak ditawarkan.',
     failed: 'Daftar tidak bisa dimuat.',
     retry: 'Coba lagi',
-    unnamed: { screen: 'Layar {n}', window: 'Jendela {n}', service: 'Layanan {n}' },
     noPreview: 'Pratinjau belum tersedia',
     chooser: {
       title: 'Layar dan jendela dipilih lewat dialog sistem',

@@ -148,9 +148,8 @@ function Footer({ request, actions }: { request: ScreenSharePickerRequest; actio
   const notice = usePicker((state) => state.notice);
   const isSharing = usePicker((state) => state.isSharing);
   const source = usePicker(selectedSource);
-  const sources = usePicker(currentTab).list?.sources ?? [];
   const secondsLeft = Math.max(0, Math.ceil((request.expiresAt - useNow(1_000)) / 1_000));
-  const selection = source ? t('selected', { label: sourceName(source, sources.indexOf(source)) }) : t('selectedNone');
+  const selection = source ? t('selected', { label: sourceName(source) }) : t('selectedNone');
   return (
     <footer className="sticky bottom-0 mt-auto flex shrink-0 items-center gap-3 border-line border-t bg-frame px-5 py-3">
       <div className="min-w-0 flex-1">

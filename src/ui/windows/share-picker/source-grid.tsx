@@ -8,8 +8,8 @@ import { t } from './picker-translator';
 
 export const KIND_ICONS = { screen: Monitor, window: AppWindow, service: PanelsTopLeft } as const;
 
-export const sourceName = ({ label, kind }: ScreenShareSource, index: number) =>
-  label || t(`unnamed.${kind}`, { n: index + 1 });
+/** The browser does not tell which screen was chosen: a number of ours would often name another one. */
+export const sourceName = ({ label, kind }: ScreenShareSource) => label || t(`tabs.${kind}`);
 
 /** Up and down lead to the next row: the group itself knows only neighbours. */
 function followKeys(event: KeyboardEvent<HTMLElement>) {
@@ -51,13 +51,14 @@ export const SourceGrid = ({ tab, sources, selected, isDisabled, onSelect }: Sou
     aria-label={t(`listLabel.${tab}`)}
     className="grid grid-cols-[repeat(auto-fill,minmax(196px,1fr))] gap-3"
   >
-    {sources.map((source, index) => (
-      <SourceTile key={source.token} source={source} name={sourceName(source, index)} />
+    {sources.map((source) => (
+      <SourceTile key={source.token} source={source} />
     ))}
   </RadioGroup.Root>
 );
 
-function SourceTile({ source: { token, kind, thumbnail, detail }, name }: { source: ScreenShareSource; name: string }) {
+function SourceTile({ source }: { source: ScreenShareSource }) {
+  const { token, kind, thumbnail, detail } = source;
   const Icon = KIND_ICONS[kind];
   return (
     <RadioGroup.Item
@@ -76,7 +77,7 @@ function SourceTile({ source: { token, kind, thumbnail, detail }, name }: { sour
       </span>
       <span className="flex items-center gap-2 px-3 py-2">
         <Icon aria-hidden className="size-4 shrink-0 text-muted" />
-        <span className="min-w-0 flex-1 truncate font-medium text-body-sm">{name}</span>
+        <span className="min-w-0 flex-1 truncate font-medium text-body-sm">{sourceName(source)}</span>
         {detail && <span className="shrink-0 text-caption text-muted tabular-nums">{detail}</span>}
       </span>
       <RadioGroup.Indicator className="absolute top-2 right-2 flex size-5 items-center justify-center rounded-full bg-accent-fill text-white">
