@@ -677,7 +677,7 @@ test.runIf(hasProgram('openbox') && hasProgram('xdotool'))(
 );
 
 test.runIf(hasProgram('openbox') && hasProgram('xdotool'))(
-  'a window that fills a small screen goes on filling it when a larger one asks for a larger least size',
+  'a window that fills its screen follows to a larger and to a smaller one',
   async () => {
     const bounds: Rectangle = { x: 30, y: 40, width: 700, height: 500 };
     const window = run.host.createWindow({ kind: 'main', bounds, page: { partition: 'persist:window' } });
@@ -691,6 +691,15 @@ test.runIf(hasProgram('openbox') && hasProgram('xdotool'))(
     const look = () => spawnSync('xdotool', find, { env: desk.environment, encoding: 'utf8' }).stdout;
     await until(() => look() !== '', 'the title');
     assert.match(look(), new RegExp(`Geometry: ${full.width}x${full.height}`));
+
+    // Some desktops never make a window smaller than it wishes, also when its screen is.
+    const link = new X11Link({ environment: desk.environment });
+    const id = Number(/Window (\d+)/.exec(look())?.[1]);
+    const readLeastHeight = async () => (await link.readProperty(id, 'WM_NORMAL_HINTS')).readUInt32LE(24);
+    await until(async () => (await readLeastHeight()) === 0, 'no least size');
+    window.unmaximize();
+    await until(async () => (await readLeastHeight()) > 0, 'the least size');
+    link.close();
     window.destroy();
   },
 );

@@ -71,9 +71,11 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
 
   function tellMinimumSize() {
     command(async () => {
+      // One that fills its screen could not follow to a smaller one.
+      const least = state.state === 'normal' ? minimumSize : { width: 0, height: 0 };
       // Larger text leaves less room, and the window must not outgrow it.
-      const width = Math.ceil(Math.min(minimumSize.width, state.room.width) * state.scale);
-      const height = Math.ceil(Math.min(minimumSize.height, state.room.height) * state.scale);
+      const width = Math.ceil(Math.min(least.width, state.room.width) * state.scale);
+      const height = Math.ceil(Math.min(least.height, state.room.height) * state.scale);
       if (xWindow !== null) await x11?.setMinimumSize(xWindow, { width, height });
     });
   }
@@ -91,10 +93,8 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
     const before = state;
     state = Object.freeze(now);
     changed.emit({ now: state, before });
-    if (now.scale !== before.scale) {
-      tellMinimumSize();
-      tellBars();
-    }
+    if (now.scale !== before.scale) tellBars();
+    if (now.scale !== before.scale || now.state !== before.state) tellMinimumSize();
     if (now.width !== before.width || now.height !== before.height) growToMinimum();
   });
   /**
