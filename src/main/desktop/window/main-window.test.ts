@@ -290,17 +290,23 @@ test('is seen only in front of an unlocked screen, also when the end of the lock
   assert.deepEqual(heard, ['seen false', 'seen true']);
 });
 
-test('a display that goes away takes no hidden window along, and moves no visible one', () => {
+test('a display that goes away moves no visible window, and keeps none from whoever asks for it', () => {
   const { controller, window, host, readState } = openAndShow();
   const [screen] = host.displays.all();
   const far = { x: 3_000, y: 100, width: 900, height: 700 };
-  window.setBounds(far);
-  host.drive.setDisplays([screen!]);
-  assert.deepEqual(window.bounds, far);
-  window.hide();
+  for (const isHidden of [false, true]) {
+    window.setBounds(far);
+    host.drive.setDisplays([screen!]);
+    assert.deepEqual(window.bounds, far);
+    if (isHidden) window.hide();
+    controller.show();
+    assert.ok(window.bounds.x + window.bounds.width <= screen!.workArea.width);
+    assert.deepEqual(readState().bounds, window.bounds);
+  }
+  const partlyOutside = { ...far, x: 1_500 };
+  window.setBounds(partlyOutside);
   controller.show();
-  assert.ok(window.bounds.x + window.bounds.width <= screen!.workArea.width);
-  assert.deepEqual(readState().bounds, window.bounds);
+  assert.deepEqual(window.bounds, partlyOutside);
 });
 
 test('nothing else takes the place of the UI page', async () => {

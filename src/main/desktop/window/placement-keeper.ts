@@ -1,5 +1,6 @@
 // Keeps the main window on the displays while they come and go, and writes down where it stands. A window that the
-// user sees is never moved: the desktop has already put it somewhere.
+// user sees is never moved: the desktop has already put it somewhere. XFCE leaves some where no display is any more:
+// those come back once somebody asks for them.
 import type { Display, Displays, Rectangle, Size, Window } from '../../../host/api';
 import type { Logger } from '../../base/logging/log';
 import type { CancelTimer, Timers } from '../../base/timing/timers';
@@ -111,11 +112,12 @@ export function createPlacementKeeper({ window, displays, state, timers, log, ..
   return Object.freeze({
     save,
 
-    /** Brings a hidden window back to a display that is still there. */
+    /** Brings a window that nobody can see back to a display that is still there. */
     prepareShow() {
-      if (window.isMaximized || window.isFullscreen || window.isMinimized || window.isVisible) return;
+      if (window.isMaximized || window.isFullscreen || window.isMinimized) return;
       try {
-        if (haveDisplaysChanged || !titleBarVisible(window.normalBounds, readWorkAreas(displays).all)) {
+        const mayRefit = haveDisplaysChanged && !window.isVisible;
+        if (mayRefit || !titleBarVisible(window.bounds, readWorkAreas(displays).all)) {
           haveDisplaysChanged = false;
           if (moveInReach()) log.info('jendela dipindah ke layar yang ada sebelum ditampilkan');
         }
