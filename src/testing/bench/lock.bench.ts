@@ -1,6 +1,6 @@
 // Measures how soon a lock takes a service off the real screen, and what an unlock costs beyond its key derivation.
 import { createSecretRecord, verifySecret } from '../../main/privacy/lock/secret-record';
-import { CHAT, COLORS, MAIL, PIN, startLockableApplication } from '../desk/lockable-application';
+import { CHAT, COLORS, KEY_PAUSE_MS, MAIL, PIN, startLockableApplication } from '../desk/lockable-application';
 import { invoke } from '../desk/two-applications';
 import { type Figure, median } from './figure';
 
@@ -20,7 +20,7 @@ export async function measure(): Promise<Figure[]> {
   const times = { lock: [] as number[], switch: [] as number[], unlock: [] as number[], scrypt: [] as number[] };
   const settle = () => app.xdotool('sleep', 0.6);
   async function pressUntil(key: string, color: number, count: number) {
-    const pressed = app.xdotool('key', '--delay', 0, key);
+    const pressed = app.xdotool('key', '--delay', KEY_PAUSE_MS, key);
     const limitMs = performance.now() + 10_000;
     while ((await screen.count(color, MIDDLE)) !== count)
       if (performance.now() > limitMs) throw new Error(`${key} did nothing`);

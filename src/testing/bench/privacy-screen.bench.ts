@@ -1,12 +1,10 @@
 // Measures how soon the privacy screen's key takes a service off the real screen.
-import { CHAT, COLORS, MAIL, startLockableApplication } from '../desk/lockable-application';
+import { CHAT, COLORS, KEY_PAUSE_MS, MAIL, startLockableApplication } from '../desk/lockable-application';
 import { invoke } from '../desk/two-applications';
 import { type Figure, median } from './figure';
 
 const RUNS = 11;
 const MIDDLE = { x: 800, y: 600, width: 1, height: 1 };
-/** The browser takes a second key in the same millisecond for a repeat of the first. */
-const KEY_PAUSE_MS = 3;
 
 export async function measure(): Promise<Figure[]> {
   const desk = await startLockableApplication({ settings: { privacyScreen: { enabled: true } } });

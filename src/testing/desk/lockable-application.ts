@@ -14,6 +14,8 @@ import { watchScreen } from './watch-screen';
 export const PIN = '204816';
 export const CHAT = 'custom-000001';
 export const MAIL = 'custom-000002';
+/** The browser takes a second key in the same millisecond for a repeat of the first. */
+export const KEY_PAUSE_MS = 3;
 export const COLORS = { chat: 0xff00ff, mail: 0x00ff01, popup: 0xfe00fe, list: 0x00fffe, block: 0x00fffd };
 
 /** Ten seconds of a hum: what is shorter does not count as music. */
