@@ -57,6 +57,7 @@ export function Composer({ send: deliver, canSend, draftKey, unsent }: ComposerP
       {isDone && sent?.text_changed && <output className="text-caption text-muted">{words.textChanged}</output>}
       <div className="flex items-end gap-2">
         <textarea
+          dir="auto"
           aria-label={words.message}
           placeholder={words.message}
           rows={1}
