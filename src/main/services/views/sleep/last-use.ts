@@ -9,8 +9,7 @@ export type UseCause =
   | 'unread'
   | 'notification'
   | 'automation'
-  /** A feature needed it awake until then. */
-  | 'held'
+  | 'call'
   /** Somebody watches it or works in it from elsewhere. */
   | 'viewer';
 
