@@ -136,6 +136,8 @@ export type ComposerOperations = {
 };
 export type HistoryOperations = {
   scrollUp(): { ok: boolean; atTop: boolean };
+  /** Answers whether the chat was at its end before. */
+  scrollDown(): boolean;
   scrollInfo(): ScrollInfo;
 };
 export type ChatListOperations = {

@@ -3,7 +3,7 @@ import type { Candidates } from '../../../shared/assistant/page-operations';
 import type { TelegramPageState, TelegramSelectors } from '../../../shared/assistant/telegram-page';
 import { clipCodePoints } from '../../../shared/base/cut-text';
 import { all, oneVisible } from '../common/find';
-import { historyOperations, scrollTo } from '../common/history';
+import { historyOperations } from '../common/history';
 import { click } from '../common/input';
 import { composerOperations } from '../common/open-chat';
 import { draftIn, lineOf } from '../common/text';
@@ -83,8 +83,7 @@ export function chatOperations(sel: TelegramSelectors) {
       if (isAtEnd()) return true;
       const button = goDownButton();
       if (button) click(button);
-      const scroller = inChat(sel.scroller);
-      if (scroller) scrollTo(scroller, scroller.scrollHeight);
+      history.scrollDown();
       return false;
     },
   };

@@ -29,6 +29,7 @@ export type Order =
   | { do: 'nothing' }
   | { do: 'open'; key: string }
   | { do: 'close' }
+  | { do: 'look_back' }
   | { do: 'begin'; what: Task['what']; key: string }
   | { do: 'replace_list' }
   | { do: 'scroll_list'; topPx: number }
