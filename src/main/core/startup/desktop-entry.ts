@@ -16,12 +16,14 @@ export function formatDesktopEntry(
   if ([program, ...words].some((word) => /[\r\n]/.test(word))) {
     throw new Error('a start entry cannot name a program with a line break in its path');
   }
+  // GNOME and XFCE look for the first word as it stands here, with its "%%", and would show no such entry.
+  const command = [...(program.includes('%') ? ['env'] : []), program, ...words];
   const isPlainPath = /^\/[^\\$\0-\x1f\x7f]*$/.test(needed);
   return `${[
     '[Desktop Entry]',
     'Type=Application',
     `Name=${APP_NAME}`,
-    `Exec=${[program, ...words].map(quoteWord).join(' ')}`,
+    `Exec=${command.map(quoteWord).join(' ')}`,
     ...(isPlainPath ? [`TryExec=${needed}`] : []),
     'Terminal=false',
     ...more,

@@ -33,7 +33,7 @@ test('keeps the other switched-off features of the browser', () => {
 
 test('a start entry names the program as desktops read it', () => {
   const lines = (program: string) => formatDesktopEntry([program, '--autostart'], []).split('\n');
-  assert.ok(lines('/opt/a "b"/100%/run').includes(String.raw`Exec="/opt/a \"b\"/100%%/run" "--autostart"`));
+  assert.ok(lines('/opt/a "b"/100%/run').includes(String.raw`Exec="env" "/opt/a \"b\"/100%%/run" "--autostart"`));
   assert.ok(lines('/opt/a b/run').includes('TryExec=/opt/a b/run'));
   assert.ok(!lines('/opt/$b/run').some((line) => line.startsWith('TryExec=')));
   assert.throws(() => lines('/opt/a\nExec=evil'));
