@@ -2,10 +2,11 @@
 import { randomUUID } from 'node:crypto';
 import { SEND_GUARD_LIMITS } from '../../../shared/assistant/automation-policy';
 import type { ApprovalDecision, ApprovalRequest } from '../../../shared/assistant/send-guard-status';
-import { multiLine, singleLine } from '../../../shared/base/clean-text';
+import { singleLine } from '../../../shared/base/clean-text';
 import { clipCodePoints, shortenToCharacters } from '../../../shared/base/cut-text';
 import { createEndings } from '../../../shared/base/endings';
 import type { Timers } from '../../base/timing/timers';
+import { normalizeMessageText } from '../automation/text-rules';
 
 const RECIPIENT_MAX_UNITS = 256;
 /** The number stands behind it, and must stay in sight. */
@@ -61,7 +62,7 @@ export function createApprovals(deps: ApprovalsDeps) {
       to: clipCodePoints(singleLine(to), RECIPIENT_MAX_UNITS),
       chatName: chatName && shortenToCharacters(singleLine(chatName), CHAT_NAME_MAX_CHARS),
       textPreview: shortenToCharacters(singleLine(text), SEND_GUARD_LIMITS.approvalPreviewMaxChars),
-      text: multiLine(text).trim(),
+      text: normalizeMessageText(text) ?? '', // to the letter what will be sent
       isAbandoned: false,
       expiresAt: new Date(now() + waitMs).toISOString(),
       origin: 'ai',

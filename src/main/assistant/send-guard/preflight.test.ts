@@ -166,7 +166,7 @@ test('nobody is asked for the dashboard, for a command about to expire, or after
 
 test('the user can read all of a message, whose chat it goes to, and that nobody waits for it any more', async () => {
   const { rig, waiting } = await prepareApproval();
-  const text = `Hello\u202E\n${'word '.repeat(100)}\nPS: please transfer 5,000,000`;
+  const text = `Hello\u202E \u{1F3F4}\u{E0067}\u{E0062}\u{E0065}\u{E006E}\u{E0067}\u{E007F}\n${'word'.repeat(100)}\nPS: please transfer 5,000,000`;
   rig.guard.noteChatName(WA, '0812 0000 1234', `Sari \u202E${'Wulandari '.repeat(9)}`);
   void rig.guard.preflight(
     {
