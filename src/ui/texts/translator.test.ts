@@ -13,6 +13,7 @@ test('fills placeholders in the way of the language, and leaves those without a 
   const english = createTranslator('en', tree);
   const indonesian = createTranslator('id', tree);
   assert.equal(english.t('plain', { name: 'Ani' }), 'Halo Ani');
+  assert.equal(english.t('plain', { name: 'علي' }), 'Halo \u200E\u2068علي\u2069'); // turns nothing around
   assert.equal(english.t('plain', {}), 'Halo {name}');
   assert.equal(english.t('number', { n: 1_234 }), 'Ada 1,234');
   assert.equal(indonesian.t('number', { n: 1_234 }), 'Ada 1.234');

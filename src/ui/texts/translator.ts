@@ -1,5 +1,6 @@
 // Finds texts by their dotted key and fills their placeholders.
 import type { Lang } from '../../shared/base/language';
+import { inOwnDirection } from '../../shared/base/own-direction';
 
 /** Two forms of a text that counts something. A record with any other key is a group of texts. */
 export type PluralEntry = { readonly one: string; readonly other: string };
@@ -66,7 +67,7 @@ export function interpolate(template: string, values: TextValues | undefined, fo
   return template.replace(/\{(\w+)\}/g, (placeholder, name: string) => {
     const value = Object.hasOwn(values, name) ? values[name] : undefined;
     if (value === undefined) return placeholder;
-    return typeof value === 'number' ? formatNumber(value) : String(value);
+    return typeof value === 'number' ? formatNumber(value) : inOwnDirection(value);
   });
 }
 

@@ -1,5 +1,6 @@
 // Looks up texts in two languages and fills in their `{placeholders}`.
 import type { Lang } from '../../../shared/base/language';
+import { inOwnDirection } from '../../../shared/base/own-direction';
 
 export type TextTable = Readonly<Record<string, Readonly<Record<Lang, string>>>>;
 export type TextParams = Readonly<Record<string, string | number>>;
@@ -11,7 +12,7 @@ export function createLookup<T extends TextTable>(table: T) {
     if (!params) return template;
     // One pass: braces inside a value, such as a file's name, stay as they are.
     return template.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
-      Object.hasOwn(params, name) ? String(params[name]) : placeholder,
+      Object.hasOwn(params, name) ? inOwnDirection(String(params[name])) : placeholder,
     );
   };
 }
