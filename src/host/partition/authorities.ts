@@ -1,7 +1,8 @@
 // Whom the core's own encrypted connections trust, and whose certificate they expect.
 import { existsSync, readFileSync } from 'node:fs';
-import { isIP } from 'node:net';
-import { createSecureContext, rootCertificates, type SecureContext } from 'node:tls';
+import { isIP, type Socket } from 'node:net';
+import { connect, createSecureContext, rootCertificates, type SecureContext } from 'node:tls';
+import { asNewConnection } from '../../shared/base/new-connection';
 
 // Where Linux distributions keep the authorities that the machine's owner trusts.
 const SYSTEM_FILES = [
@@ -35,3 +36,7 @@ export function expectedServer(host: string) {
   const plain = host.replace(/^\[|\]$/g, '');
   return { host: plain, servername: isIP(plain) ? '' : plain }; // an address has no place in the greeting
 }
+
+/** Goes on encrypted over a connection that is open. */
+export const encrypt = (socket: Socket, host: string) =>
+  asNewConnection(connect({ socket, ...expectedServer(host), secureContext: trustedAuthorities() }));
