@@ -1,13 +1,14 @@
 // SQLite's native addon. It is fetched or compiled once for this machine and kept in the user's cache folder,
 // so that a new clone or `npm ci` only copies it.
 import { spawnSync } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { cacheFolder, copyWhole } from './cache.mjs';
 
 const packages = resolve(import.meta.dirname, '../node_modules');
 const sqlite = join(packages, 'better-sqlite3-multiple-ciphers');
-const addon = join(sqlite, 'build/Release/better_sqlite3.node');
+const addonIn = (folder) => join(folder, 'build/Release/better_sqlite3.node');
+const addon = addonIn(sqlite);
 /** Says which Node the addon in `node_modules` was made for. */
 const stamp = join(sqlite, 'build/made-for');
 const FETCH_LIMIT_MS = 20_000;
@@ -41,13 +42,17 @@ function compile() {
   // With the headers that came with this Node, nothing has to be downloaded.
   const nodeFolder = resolve(process.execPath, '../..');
   const headers = existsSync(join(nodeFolder, 'include/node/node.h')) ? { npm_config_nodedir: nodeFolder } : {};
+  const workshop = mkdtempSync(join(cacheFolder, 'sqlite-')); // the compiler's tools take no path with a space
+  cpSync(sqlite, workshop, { recursive: true });
   const { status, stderr } = spawnSync('npm', ['run', 'build-release'], {
-    cwd: sqlite,
+    cwd: workshop,
     env: { ...process.env, ...headers, CFLAGS: '-O1', JOBS: 'max' }, // -O1 halves the wait
     encoding: 'utf8',
     maxBuffer: 2 ** 26,
     shell: process.platform === 'win32',
   });
+  if (status === 0) copyWhole(addonIn(workshop), addon);
+  rmSync(workshop, { recursive: true });
   if (status === 0) return;
   console.error(`${stderr?.slice(-2000)}\nSQLite could not be compiled. It needs g++, make and python3.`);
   process.exit(1);
