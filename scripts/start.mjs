@@ -19,9 +19,10 @@ getDictionariesBeside();
 
 let core;
 let hasServerFailed = false;
+let damagedServer = null;
 const [desktop, server] = await Promise.all([
   hasDisplay() ? null : startVirtualDesktop(),
-  hasOtherServer() ? null : keepServerRunning(onServerFailure),
+  hasOtherServer() ? null : keepServerRunning(onServerFailure, { onDamaged: onServerDamaged }),
 ]);
 // The application ends in its own order; this script only waits for it.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
@@ -39,6 +40,16 @@ function onServerFailure() {
   core.kill();
 }
 
+function onServerDamaged(folder) {
+  damagedServer = folder;
+  tellServerDamaged();
+}
+
+/** The window opens all the same, and says what helps. */
+function tellServerDamaged() {
+  if (damagedServer) core?.send({ damagedServer }, () => {}); // it may be ending
+}
+
 function start([program, ...words]) {
   let next = null;
   core = spawn(program, words, {
@@ -48,6 +59,7 @@ function start([program, ...words]) {
     // names without an answer hold up every new connection.
     env: { UV_THREADPOOL_SIZE: '64', ...process.env, ...desktop?.environment, ...server?.environment },
   });
+  tellServerDamaged();
   // An application that wants to start again leaves that to this script, which holds its terminal and its screen.
   core.on('message', ({ startAgain }) => {
     next = startAgain;

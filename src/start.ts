@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { createHost } from './host/host';
-import { runApplication } from './main/core/wiring/run-application';
+import { type OwnServerWishes, runApplication } from './main/core/wiring/run-application';
 import { createEvent } from './shared/base/event';
 
 const appFolder = resolve(import.meta.dirname, '../..'); // this file runs as dist/core/start.js
@@ -22,13 +22,19 @@ const userDataFolder = isTrial
 
 const hostErrors = createEvent<unknown>(console.error);
 
-async function startOwnServer(wishes: { userData: string; tell: (what: string) => void }) {
+async function startOwnServer(wishes: OwnServerWishes) {
   const { keepServerRunning } = await import('./local-server/program/keep-server');
   const program = join(appFolder, 'dist/server/main.js');
   // Beside the data and not in it, as for `npm start`: whichever of them starts first, the person has one server.
   const folder = `${wishes.userData} Server`;
   const { origin, pin } = await keepServerRunning({ ...wishes, program, folder, version, hasTerminal: false });
   return { origin, pin: pin() };
+}
+
+/** `npm start` keeps the server itself, and tells us here. */
+function hearServerDamaged(listener: (folder: string) => void) {
+  process.on('message', ({ damagedServer }: { damagedServer: string }) => listener(damagedServer));
+  process.channel?.unref();
 }
 
 if (isTrial && userDataFolder) {
@@ -43,6 +49,7 @@ await runApplication({
   environment: process.env,
   signals: process,
   ...(isPackaged && bringsServer && !isTrial && { startOwnServer }),
+  ...(!isPackaged && { hearServerDamaged }),
   isTrial,
   hasTerminalLog: isTrial || process.argv.includes('--verbose'),
 });

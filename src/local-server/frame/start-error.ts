@@ -2,3 +2,6 @@
 export class StartError extends Error {
   override name = 'StartError';
 }
+
+/** What the server knows can no longer be read. Only its owner can decide what takes its place. */
+export class DamagedError extends StartError {}

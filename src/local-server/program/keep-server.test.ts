@@ -46,8 +46,8 @@ function setup() {
         () => JSON.parse(readFileSync(join(folder, 'running.json'), 'utf8')) as { processId: number; isEnding?: true },
         () => null,
       ),
-    async keep(port?: number) {
-      const keeper = await keepServerRunning({ ...deps, port, tell: () => {} });
+    async keep(port?: number, onDamaged?: (folder: string) => void) {
+      const keeper = await keepServerRunning({ ...deps, port, tell: () => {}, onDamaged });
       onTestFinished(keeper.stop);
       return { ...keeper, port: Number(new URL(keeper.origin).port) };
     },
@@ -122,4 +122,13 @@ test('two starts share one server, and the second takes over when the first has 
   first.stop();
   await expect.poll(() => note()?.processId ?? firstProcess, { timeout: 10_000 }).not.toBe(firstProcess);
   await runs(first.port);
+});
+
+test('one whose database is damaged says so and leaves its port to nobody', async () => {
+  const { folder, keep } = setup();
+  writeFileSync(join(folder, 'program.cjs'), 'process.exit(3)');
+  const told: string[] = [];
+  const { port } = await keep(0, (damaged) => told.push(damaged));
+  await expect.poll(() => told, { timeout: 10_000 }).toEqual([folder]);
+  await expect.poll(() => text(connect(port, '127.0.0.1')).catch(({ code }) => code)).toBe('');
 });

@@ -27,10 +27,13 @@ export type ServerKeeperDeps = ServerFacts &
     hasTerminal: boolean;
     /** The server cannot start at first, and has said why. */
     onFailure?: () => void;
+    /** Its database is damaged, and nobody else uses it. Without this, that is a failure like any other. */
+    onDamaged?: ((folder: string) => void) | undefined;
   };
 
 /** As `main.ts` ends when starting again would not help. */
 const CANNOT_START = 2;
+const IS_DAMAGED = 3;
 /** It holds little and should stay small: no room for young objects to pile up, no optimising compiler. */
 const NODE_WORDS = ['--max-semi-space-size=1', '--no-opt'];
 const ENDING_LIMIT_MS = 5_000;
@@ -88,7 +91,7 @@ async function findPort(deps: ServerKeeperDeps): Promise<number | Server> {
 
 /** Answers as soon as the port is known, so that the application starts beside the server and not after it. */
 export async function keepServerRunning(deps: ServerKeeperDeps) {
-  const { folder, userData, hasTerminal, tell, onFailure } = deps;
+  const { folder, userData, hasTerminal, tell, onFailure, onDamaged } = deps;
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const found = await findPort(deps);
   const isShared = typeof found === 'number';
@@ -136,8 +139,13 @@ export async function keepServerRunning(deps: ServerKeeperDeps) {
       const startedAt = performance.now();
       const status = await run(held).catch((error) => tell(String(error)));
       if (!isWanted) break;
+      // Where others have accounts, its owner must bring back a copy first.
+      if (status === IS_DAMAGED && onDamaged && sharedPort(folder) === undefined) {
+        onDamaged(folder);
+        return waitForPort(); // and keeps it from everybody else
+      }
       // Later it is no reason to take the person's window away.
-      if (status === CANNOT_START && isFirst && onFailure) return onFailure();
+      if ((status === CANNOT_START || status === IS_DAMAGED) && isFirst && onFailure) return onFailure();
       tell('The local server has ended. Starting it again…');
       const isHealthy = performance.now() - startedAt > HEALTHY_MS;
       waitMs = isHealthy || waitMs === 0 ? FIRST_WAIT_MS : Math.min(waitMs * 2, LONGEST_WAIT_MS);

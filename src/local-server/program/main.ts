@@ -1,11 +1,12 @@
 // The server as a program. `keep-server.ts` starts it, and tells it folder and port.
 import { parseArgs } from 'node:util';
-import { StartError } from '../frame/start-error';
+import { DamagedError, StartError } from '../frame/start-error';
 import { printToken } from './print-token';
 import { serve } from './serve';
 
 /** Starting again would not help. */
 const CANNOT_START = 2;
+const IS_DAMAGED = 3;
 
 try {
   const text = { type: 'string' } as const;
@@ -24,5 +25,5 @@ try {
 } catch (error) {
   const isUsage = (error as NodeJS.ErrnoException).code?.startsWith('ERR_PARSE_ARGS');
   console.error(error instanceof StartError || isUsage ? (error as Error).message : error);
-  process.exit(CANNOT_START);
+  process.exit(error instanceof DamagedError ? IS_DAMAGED : CANNOT_START);
 }

@@ -14,7 +14,10 @@ beforeEach(() => {
 });
 afterEach(() => terminal.close());
 
-const readIfThere = (file: string) => (existsSync(file) ? readFileSync(file, 'utf8') : '');
+function log() {
+  const file = join(terminal.userData, 'logs/main.log');
+  return existsSync(file) ? readFileSync(file, 'utf8') : '';
+}
 
 test('`npm start` brings screen, keyring and server, brings the server back after a kill, and takes it along', async () => {
   const start = await terminal.runAsOwner('start');
@@ -32,7 +35,6 @@ test('`npm start` brings screen, keyring and server, brings the server back afte
   link.answerWith(() => ({ ok: true, result: { services: [serviceEntry('wa')] } }));
   expect((await assistant.use('list_services')).services).toMatchObject([{ account: 'wa' }]);
 
-  const log = () => readIfThere(join(terminal.userData, 'logs/main.log'));
   await expect.poll(log, { timeout: 90_000 }).toContain('jendela tampil');
   start.child.kill();
   expect(await start.ended).toBe(0);
@@ -64,7 +66,7 @@ test.skipIf(!canBeSecondUser)('link and token are for the owner, though another 
   expect(await terminal.run('token').said(/acts for (\S+)\.\n/)).toBe(login.account.email);
 });
 
-test('a taken port or a damaged database ends the start, and says why', async () => {
+test('a taken port ends the start; with a damaged database the window opens and says so', async () => {
   const stranger = await startTestServer();
   const crowded = terminal.run('start', { HV_SERVER_PORT: String(stranger.server.port) });
   expect([await crowded.ended, crowded.output()]).toEqual([1, expect.stringContaining('taken by another program')]);
@@ -73,6 +75,11 @@ test('a taken port or a damaged database ends the start, and says why', async ()
 
   mkdirSync(terminal.serverFolder, { recursive: true });
   writeFileSync(join(terminal.serverFolder, 'server.db'), 'not a database at all');
-  const damaged = terminal.run('start');
-  expect([await damaged.ended, damaged.output()]).toEqual([1, expect.stringContaining('database is damaged')]);
+  const alone = terminal.run('server');
+  expect([await alone.ended, alone.output()]).toEqual([1, expect.stringContaining('database is damaged')]);
+  const start = terminal.run('start');
+  for (const news of ['jendela tampil', 'data server lokal rusak'])
+    await expect.poll(log, { timeout: 90_000 }).toContain(news);
+  start.child.kill();
+  expect(await start.ended).toBe(0);
 });

@@ -14,6 +14,10 @@ export const errorTexts = {
     id: 'Profil jaringan Anda rusak: layanan yang memakainya tetap tertutup. Berkasnya kini network.json.corrupt-…',
     en: 'Your network profiles were damaged: services that use them stay closed. The file is now network.json.corrupt-…',
   },
+  'err.serverDamaged': {
+    id: 'Data akun Anda rusak: asisten dan HV Chat offline. Tutup Halvana, ganti nama “{folder}”, lalu buka lagi; layanan Anda tetap ada.',
+    en: 'Your account’s data is damaged: assistants and HV Chat are offline. Quit, rename “{folder}” and open Halvana again; your services stay.',
+  },
   'err.unknownType': { id: 'Tipe layanan "{type}" tidak dikenal.', en: 'Unknown service type "{type}".' },
   'err.urlRequired': { id: 'URL wajib diisi untuk layanan ini.', en: 'A URL is required for this service.' },
   'err.urlInvalid': {

@@ -51,6 +51,12 @@ export function createNotices({ show, lang, log, timers }: NoticesDeps) {
       if (isSetAside) toastWhenReady({ kind: 'error', message: t(lang(), `err.${list}SetAside`), stays: true });
     },
 
+    /** It is not set aside by itself: a new account ends what assistants and HV Chat may do, and there may be a backup. */
+    serverDamaged(folder: string): void {
+      log.error('data server lokal rusak', { folder });
+      toastWhenReady({ kind: 'error', message: t(lang(), 'err.serverDamaged', { folder }), stays: true });
+    },
+
     /** A state file cannot be read, or not be written again and again. */
     storeFailed({ path, reason }: Pick<PersistentFailure, 'path' | 'reason'>): void {
       const file = basename(path);
