@@ -12,6 +12,10 @@ export type LoginState = 'logged_in' | 'logged_out' | 'loading';
  * for the element that the page makes anew whenever it opens a chat.
  */
 export type ChatIdentity = { title?: string | null; key?: string | null; anchor?: string; pane?: string };
+/** The uppermost message in sight. */
+export type ChatPlace = { id: string; topPx: number };
+/** `place` is where the person reads, unless that is the chat's end. */
+export type PersonsChat = ChatIdentity & { place?: ChatPlace | null };
 
 export type ComposerAction =
   | 'read'
@@ -139,6 +143,10 @@ export type HistoryOperations = {
   /** Answers whether the chat was at its end before. */
   scrollDown(): boolean;
   scrollInfo(): ScrollInfo;
+  /** Null at the chat's end. */
+  place(): ChatPlace | null;
+  /** `ok` is false where the page no longer holds that message. */
+  goTo(fields: { place: ChatPlace }): { ok: boolean };
 };
 export type ChatListOperations = {
   chatList(fields: ChatListRequest): ChatListAnswer | Promise<ChatListAnswer>;

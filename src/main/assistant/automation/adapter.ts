@@ -1,7 +1,7 @@
 // All that the command executor knows of a chat service: one record of operations, the same for each.
 import type { ConversationReadResult, MessageSendResult, SentBy } from '../../../shared/assistant/command-results';
 import type { CommandType } from '../../../shared/assistant/command-types';
-import type { ChatIdentity, ChatListReading } from '../../../shared/assistant/page-operations';
+import type { ChatIdentity, ChatListReading, PersonsChat } from '../../../shared/assistant/page-operations';
 import { sameName } from '../../../shared/assistant/same-name';
 import type { Logger } from '../../base/logging/log';
 import type { SendChatEvidence, SendGuardExec } from '../send-guard/send-ticket';
@@ -78,10 +78,10 @@ export type ServiceAdapter = {
     request: ReadRequest,
     context: AutomationContext,
   ): Promise<ConversationReadResult>;
-  currentChat?(driver: PageDriver, context: AutomationContext): Promise<ChatIdentity | null>;
+  currentChat?(driver: PageDriver, context: AutomationContext): Promise<PersonsChat | null>;
   restoreChat?(
     driver: PageDriver,
-    chat: ChatIdentity,
+    chat: PersonsChat,
     context: AutomationContext,
     /** The chat is worth a load of the whole page. */
     mayReload: boolean,

@@ -6,7 +6,17 @@ export function scrollTo(scroller: HTMLElement, top: number) {
   scroller.dispatchEvent(new Event('scroll', { bubbles: true })); // the browser's own comes only with a frame
 }
 
-export function historyOperations(findScroller: () => HTMLElement | null, isLoading: () => boolean): HistoryOperations {
+export type OpenHistory = {
+  findScroller: () => HTMLElement | null;
+  isLoading: () => boolean;
+  /** Oldest first. */
+  bubbles: () => HTMLElement[];
+  idOf: (bubble: HTMLElement) => string | null;
+};
+
+const topOf = (element: HTMLElement) => element.getBoundingClientRect().top;
+
+export function historyOperations({ findScroller, isLoading, bubbles, idOf }: OpenHistory): HistoryOperations {
   return {
     scrollUp() {
       const scroller = findScroller();
@@ -35,6 +45,21 @@ export function historyOperations(findScroller: () => HTMLElement | null, isLoad
         fits: clientHeight > 0 && scrollHeight <= clientHeight + 1,
         atBottom: clientHeight > 0 && scrollHeight - scrollTop - clientHeight <= 2,
       };
+    },
+
+    place() {
+      const scroller = findScroller();
+      if (scroller === null || scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight <= 2) return null;
+      const bubble = bubbles().find((one) => idOf(one) && one.getBoundingClientRect().bottom > topOf(scroller));
+      return bubble ? { id: idOf(bubble)!, topPx: topOf(bubble) - topOf(scroller) } : null;
+    },
+
+    goTo({ place }) {
+      const scroller = findScroller();
+      const bubble = bubbles().find((one) => idOf(one) === place.id);
+      if (!scroller || !bubble) return { ok: false };
+      scrollTo(scroller, scroller.scrollTop + topOf(bubble) - topOf(scroller) - place.topPx);
+      return { ok: true };
     },
   };
 }

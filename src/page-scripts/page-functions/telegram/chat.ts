@@ -38,10 +38,12 @@ export function chatOperations(sel: TelegramSelectors) {
     title: lineOf(inChat(sel.chatTitle)),
     key: inChat(sel.chatPeer)?.getAttribute('data-peer-id') ?? null,
   });
-  const history = historyOperations(
-    () => inChat(sel.scroller),
-    () => inChat(sel.historyLoading) !== null,
-  );
+  const history = historyOperations({
+    findScroller: () => inChat(sel.scroller),
+    isLoading: () => inChat(sel.historyLoading) !== null,
+    bubbles,
+    idOf: (bubble) => bubble.getAttribute('data-mid'),
+  });
   const isAtEnd = () => goDownButton() === null && history.scrollInfo().atBottom !== false;
 
   return {

@@ -6,6 +6,7 @@ import { all, one, oneVisible } from '../common/find';
 import { historyOperations } from '../common/history';
 import { composerOperations } from '../common/open-chat';
 import { definePageFunction } from '../common/page-function';
+import { bubbleId, findBubbles } from './bubbles';
 import { readChatList } from './chat-list';
 import { clickRow, findChat, readSearchRows, scrollToRow } from './chat-rows';
 import { operateDrawer } from './drawer';
@@ -17,10 +18,12 @@ import { dismissDialog, readState } from './state';
 export default definePageFunction(
   (sel: WhatsAppSelectors): WhatsAppOperations => ({
     ...composerOperations(openChatOf(sel)),
-    ...historyOperations(
-      () => one(sel.messageScroller),
-      () => oneVisible(sel.historyLoading) !== null,
-    ),
+    ...historyOperations({
+      findScroller: () => one(sel.messageScroller),
+      isLoading: () => oneVisible(sel.historyLoading) !== null,
+      bubbles: () => findBubbles(sel),
+      idOf: (bubble) => bubbleId(sel, bubble),
+    }),
     ...chatListOperations({
       root: () => one(sel.chatListRoot),
       rows: () => all(sel.chatRow),

@@ -111,12 +111,16 @@ export const telegramAdapter = Object.freeze({
   async currentChat(driver, context) {
     const page = telegramPageOf(driver, context);
     const state = page.isAtHome() ? await page.call('state') : null;
-    return state?.chatOpen ? identityOf(state) : null;
+    return state?.chatOpen ? { ...identityOf(state), place: await page.call('place') } : null;
   },
 
-  async restoreChat(driver, { key }, context) {
+  async restoreChat(driver, { key, place }, context) {
     const page = telegramPageOf(driver, context);
-    if (!key || !/^-?\d{1,20}$/.test(key) || (await page.call('state')).peerId === key) return;
+    if (!key || !/^-?\d{1,20}$/.test(key)) return;
+    if ((await page.call('state')).peerId === key) {
+      if (place) await page.call('goTo', { place });
+      return;
+    }
     await page.closeChats(); // or the command's chat would stay below the user's
     if ((await page.call('state')).peerId === key) return;
     await page.goTo(`#${key}`, 5_000);

@@ -9,7 +9,7 @@ import { ensureApp } from './ensure-app';
 import { blockedChatError, chatNotOpenError } from './failures';
 import { openByName } from './open-by-name';
 import { openTargetByPhone } from './open-by-phone';
-import { call, identityOf, noteState, readState, tidyUp, tryWaitFor, waitState } from './page-calls';
+import { call, goToEnd, identityOf, noteState, readState, tidyUp, tryWaitFor, waitState } from './page-calls';
 import { namesNumber } from './phone-proof';
 import { searchChat } from './phone-search';
 import { sendInChat } from './send-in-chat';
@@ -111,6 +111,7 @@ async function requireComposer(driver: PageDriver, state: WhatsAppPageState, ctx
 }
 
 async function readEvidence(driver: PageDriver, ctx: AutomationContext) {
+  const isAtEnd = await goToEnd(driver, ctx);
   const request = { op: 'evidence', limit: EVIDENCE_BUBBLES } as const;
   const until = (reading: Evidence) => reading.bubbles.length > 0;
   const { bubbles, orderStamps, clock, idx } =
@@ -121,7 +122,7 @@ async function readEvidence(driver: PageDriver, ctx: AutomationContext) {
   return {
     lastIn: latestIncomingAt(bubbles, ctx.now(), page),
     bubbles: bubbles.length,
-    inAfterOut: incomingAfterLastOutgoing(bubbles),
+    inAfterOut: isAtEnd !== null && incomingAfterLastOutgoing(bubbles),
   };
 }
 

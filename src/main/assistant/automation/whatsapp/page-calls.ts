@@ -9,6 +9,9 @@ import { stepTimeout, unlessTimedOut } from '../waits';
 import { WHATSAPP_AGENT } from './agent';
 
 const TIDY_UP_MS = 3_000;
+const GO_TO_END_MS = 5_000;
+/** By then the page has loaded what comes below, or shows that it is loading. */
+const LOAD_MS = 300;
 
 type Fields<Operation> = Operation extends (fields: infer Given) => unknown ? Given : never;
 type WhatsAppRequest = {
@@ -49,6 +52,13 @@ export function tryWaitFor<R extends WhatsAppRequest>(
 ) {
   return unlessTimedOut(waitFor(driver, request, ctx, wait), ctx.signal);
 }
+
+/**
+ * Where the person has jumped to an old message, from a quote or a search, the page does not hold the newest. Null when
+ * there is too much in between.
+ */
+export const goToEnd = (driver: PageDriver, ctx: AutomationContext) =>
+  tryWaitFor(driver, { op: 'scrollDown' }, ctx, { until: Boolean, maxMs: GO_TO_END_MS, intervalMs: LOAD_MS });
 
 export function waitState(
   driver: PageDriver,

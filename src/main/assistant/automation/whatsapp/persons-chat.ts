@@ -1,5 +1,5 @@
 // The chat that the person had open: noted before a command, and put back after it.
-import type { ChatIdentity } from '../../../../shared/assistant/page-operations';
+import type { PersonsChat } from '../../../../shared/assistant/page-operations';
 import { sameName } from '../../../../shared/assistant/same-name';
 import type { WhatsAppPageState } from '../../../../shared/assistant/whatsapp-operations';
 import { type AutomationContext, isUnderHome } from '../adapter';
@@ -13,15 +13,23 @@ const CLOSE_MS = 1_500;
 const REOPEN_MS = 5_000;
 const MAX_ROWS = 100; // more than the list draws at a time
 
-export async function currentChat(driver: PageDriver, ctx: AutomationContext) {
+export async function currentChat(driver: PageDriver, ctx: AutomationContext): Promise<PersonsChat | null> {
   if (!isUnderHome(driver.url(), ctx.homeUrl)) return null;
   const state = await call(driver, { op: 'state' }, ctx);
-  return state.chatOpen ? identityOf(state) : null;
+  return state.chatOpen ? { ...identityOf(state), place: await call(driver, { op: 'place' }, ctx) } : null;
 }
 
-export async function restoreChat(driver: PageDriver, chat: ChatIdentity, ctx: AutomationContext, mayReload: boolean) {
+export async function restoreChat(
+  driver: PageDriver,
+  { place, ...chat }: PersonsChat,
+  ctx: AutomationContext,
+  mayReload: boolean,
+) {
   const isBack = ({ chatOpen, isExpected }: WhatsAppPageState) => chatOpen && isExpected;
-  if (isBack(await call(driver, { op: 'state', expectChat: chat }, ctx))) return;
+  if (isBack(await call(driver, { op: 'state', expectChat: chat }, ctx))) {
+    if (place) await call(driver, { op: 'goTo', place }, ctx);
+    return;
+  }
 
   const { title } = chat;
   // Opening a namesake's chat would tell its sender that the messages were read.
