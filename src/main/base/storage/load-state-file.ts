@@ -7,6 +7,7 @@ import type { StoreFiles } from './store-files';
 const READ_RETRY_DELAYS_MS = [50, 150, 400]; // virus scanners and backups hold a file for a moment
 
 export type LoadProblem = 'unreadable' | 'corrupt' | 'repaired';
+export type PossibleLoss = LoadProblem | 'missing';
 
 export type StateFileRules<T> = {
   path: string;

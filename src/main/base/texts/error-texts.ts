@@ -10,6 +10,26 @@ export const errorTexts = {
     id: 'Daftar layanan Anda rusak, jadi mungkin ada layanan yang hilang. Berkasnya disisihkan di folder data aplikasi (services.json.corrupt-…).',
     en: 'Your list of services was damaged, so services may be missing. It was set aside in the app’s data folder (services.json.corrupt-…).',
   },
+  'err.servicesGone': {
+    id: 'Daftar layanan Anda hilang: services.json tidak ada lagi di folder data aplikasi.',
+    en: 'Your list of services is lost: services.json is no longer in the app’s data folder.',
+  },
+  'err.workspacesSetAside': {
+    id: 'Workspace Anda rusak, jadi mungkin ada yang hilang. Berkasnya kini workspaces.json.corrupt-…',
+    en: 'Your workspaces were damaged, so some may be missing. The file is now workspaces.json.corrupt-…',
+  },
+  'err.workspacesGone': {
+    id: 'Workspace Anda hilang: workspaces.json tidak ada lagi di folder data aplikasi.',
+    en: 'Your workspaces are lost: workspaces.json is no longer in the app’s data folder.',
+  },
+  'err.settingsSetAside': {
+    id: 'Pengaturan Anda rusak, jadi sebagian mungkin kembali ke awal, termasuk kunci tiap layanan. Berkasnya kini settings.json.corrupt-…',
+    en: 'Your settings were damaged, so some may be back at their defaults, including which services are locked. The file is now settings.json.corrupt-…',
+  },
+  'err.settingsGone': {
+    id: 'Pengaturan Anda hilang dan mulai dari awal, termasuk kunci tiap layanan: settings.json tidak ada lagi di folder data aplikasi.',
+    en: 'Your settings are lost and begin anew, including which services are locked: settings.json is no longer in the app’s data folder.',
+  },
   'err.profilesSetAside': {
     id: 'Profil jaringan Anda rusak: layanan yang memakainya tetap tertutup. Berkasnya kini network.json.corrupt-…',
     en: 'Your network profiles were damaged: services that use them stay closed. The file is now network.json.corrupt-…',

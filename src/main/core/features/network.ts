@@ -49,7 +49,7 @@ export function wireNetwork(deps: FeatureDeps): Feature<NetworkService, 'network
     timers,
     log,
   });
-  core.notices.listLoaded('profiles', network.loadProblem());
+  core.notices.fileLoaded('profiles', network.loadProblem());
 
   return {
     service: network,

@@ -4,7 +4,7 @@ import type { Lang } from '../../../shared/base/language';
 import type { ToastMessage } from '../../../shared/bridge/ui-messages';
 import type { Logger } from '../../base/logging/log';
 import type { PersistentFailure } from '../../base/storage/json-store';
-import type { LoadProblem } from '../../base/storage/load-state-file';
+import type { PossibleLoss } from '../../base/storage/load-state-file';
 import { t } from '../../base/texts/texts';
 import type { CancelTimer, Timers } from '../../base/timing/timers';
 
@@ -45,10 +45,14 @@ export function createNotices({ show, lang, log, timers }: NoticesDeps) {
   return Object.freeze({
     notify: toastWhenReady,
 
-    /** Without a word, a damaged list would look like a new installation. */
-    listLoaded(list: 'services' | 'profiles', problem: LoadProblem | null): void {
+    /** Without a word, a damaged file would look like a new installation. */
+    fileLoaded(content: 'services' | 'workspaces' | 'profiles' | 'settings', problem: PossibleLoss | null): void {
       const isSetAside = problem === 'corrupt' || problem === 'repaired';
-      if (isSetAside) toastWhenReady({ kind: 'error', message: t(lang(), `err.${list}SetAside`), stays: true });
+      if (isSetAside) toastWhenReady({ kind: 'error', message: t(lang(), `err.${content}SetAside`), stays: true });
+    },
+    /** Only for one that had been there. */
+    fileGone(content: 'services' | 'workspaces' | 'settings'): void {
+      toastWhenReady({ kind: 'error', message: t(lang(), `err.${content}Gone`), stays: true });
     },
 
     /** It is not set aside by itself: a new account ends what assistants and HV Chat may do, and there may be a backup. */

@@ -22,13 +22,15 @@ export type LostListsDeps = {
   userData: string;
   /** What the user-data folder held before this run wrote anything; null when that is unknown. */
   namesAtStart: readonly string[] | null;
+  /** Told once of a list that is gone although something hangs on it. */
+  onGone: (file: ListFile) => void;
   log: Pick<Logger, 'warn'>;
   /** The time of day. */
   now?: () => number;
 };
 export type LostLists = ReturnType<typeof createLostLists>;
 
-export function createLostLists({ userData, namesAtStart, log, now = Date.now }: LostListsDeps) {
+export function createLostLists({ userData, namesAtStart, onGone, log, now = Date.now }: LostListsDeps) {
   return Object.freeze({
     /** Ask only when the list lacks an entry for something. False: leave that alone. */
     async isTrusted(file: ListFile, loadedCleanly: boolean): Promise<boolean> {
@@ -36,15 +38,15 @@ export function createLostLists({ userData, namesAtStart, log, now = Date.now }:
         log.warn('sapuan dilewati: daftar mungkin tidak utuh', { file, reason, incident });
         return false;
       };
-      if (!loadedCleanly) return refuse('tidak dimuat utuh');
       const names = await readdir(userData).catch(() => null);
       if (!names || !namesAtStart) return refuse('folder data tidak terbaca');
       const incident = findRecentIncident(file, names, now());
       if (incident) return refuse('insiden masih baru', incident);
-      if (namesAtStart.includes(file)) return true;
+      if (namesAtStart.includes(file)) return loadedCleanly || refuse('tidak dimuat utuh');
       // The next start finds a new list, so this must be remembered.
       const name = `${file}.missing-${now()}`;
       await writeFile(join(userData, name), '');
+      onGone(file);
       return refuse('berkas hilang', name);
     },
   });

@@ -153,11 +153,19 @@ function setupSweeps(files: readonly string[], { loadedCleanly = true, removed =
     pendingPurge: () => removed,
     markPurged: (ids: readonly string[]) => void purged.push(...ids),
   };
-  const lostLists = createLostLists({ userData, namesAtStart: files, log: nullLogger, now: () => NOW });
+  const gone: string[] = [];
+  const lostLists = createLostLists({
+    userData,
+    namesAtStart: files,
+    onGone: (file) => void gone.push(file),
+    log: nullLogger,
+    now: () => NOW,
+  });
   return {
     userData,
     purged,
     patches,
+    gone,
     sweep: createPartitionSweep({ userData, registry, lostLists, log: nullLogger }),
     lists: createListSweeps({
       registry,
@@ -183,7 +191,7 @@ test('deletes no sign-in while the list of services may be incomplete', async ()
   const cases = [
     setupSweeps(['services.json'], { loadedCleanly: false }),
     setupSweeps(['services.json', recent]),
-    setupSweeps([]),
+    setupSweeps([], { loadedCleanly: false }),
   ];
   for (const { sweep, partitions } of cases) {
     await sweep();
@@ -191,6 +199,10 @@ test('deletes no sign-in while the list of services may be incomplete', async ()
     assert.equal(partitions(), 3);
   }
   assert.equal(readdirSync(cases[2]!.userData).length, 2); // one note of the missing list, however often it sweeps
+  assert.deepEqual(
+    cases.map(({ gone }) => gone),
+    [[], [], ['services.json']],
+  );
 });
 
 test('clears references and snoozes, but no reference because of a lost list of workspaces', async () => {

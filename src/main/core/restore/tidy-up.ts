@@ -15,13 +15,18 @@ export type TidyUpDeps = {
   userData: string;
   /** What the user-data folder held before this run wrote anything. */
   namesAtStart: readonly string[] | null;
-  core: Pick<Core, 'registry' | 'workspaces'>;
+  core: Pick<Core, 'registry' | 'workspaces' | 'notices'>;
   timers: Pick<Timers, 'every'>;
   log: Logger;
 };
 
 export function tidyUp({ userData, namesAtStart, core, timers, log }: TidyUpDeps): Unsubscribe {
-  const lostLists = createLostLists({ userData, namesAtStart, log });
+  const lostLists = createLostLists({
+    userData,
+    namesAtStart,
+    onGone: (file) => core.notices.fileGone(file === 'services.json' ? 'services' : 'workspaces'),
+    log,
+  });
   const { sweepSnoozes, sweepDanglingWorkspaces } = createListSweeps({
     registry: core.registry,
     workspaces: core.workspaces,

@@ -88,7 +88,7 @@ export function createCore(deps: CoreDeps) {
           .some((profile) => profile.id === id),
     },
   });
-  notices.listLoaded('services', registry.loadProblem());
+  notices.fileLoaded('services', registry.loadProblem());
   const isKnown = (id: string) => registry.get(id) !== undefined;
   const runtime = createServiceRuntime({ timers, log: log.child('runtime') });
   runtime.sync(registry.list().map(({ id }) => id));
@@ -211,6 +211,7 @@ export function createCore(deps: CoreDeps) {
     activeService: views.active,
     activateService: views.activate,
   });
+  notices.fileLoaded('workspaces', workspaces.loadProblem());
 
   const lastService = createLastService({ settings, registry, timers, log });
 

@@ -140,6 +140,8 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       timers,
     });
     const isFresh = isFreshInstall(namesAtStart);
+    notices.fileLoaded('settings', settings.loadProblem());
+    if (!isFresh && settings.loadProblem() === 'missing') notices.fileGone('settings');
     prepareBrowser({
       host,
       environment,

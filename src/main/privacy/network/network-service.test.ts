@@ -322,21 +322,28 @@ test('a removed profile blocks its services until it is restored, unless they we
   assert.deepEqual(await routes(), ['DIRECT', 'DIRECT']);
 });
 
-test('damaged settings get their default back, and a damaged list of profiles costs no secret', async () => {
-  const first = await setup();
-  const { id } = await first.network.create(ABROAD);
-  first.settings.update({ network: { defaultProfileId: id } });
-  await first.network.shutdown();
-  writeFileSync(join(first.userData, 'settings.json'), '{');
-  const second = await setup(first.userData, first.host);
-  assert.deepEqual([second.settings.get().network.defaultProfileId, second.notices.length], [id, 1]);
+const losses: Array<[name: string, lose: (path: string) => void]> = [
+  ['damaged', (path) => writeFileSync(path, '{')],
+  ['deleted', (path) => rmSync(path)],
+];
+for (const [name, lose] of losses) {
+  test(`${name} settings get their default back, and a ${name} list of profiles costs no secret`, async () => {
+    const first = await setup();
+    const { id } = await first.network.create(ABROAD);
+    first.settings.update({ network: { defaultProfileId: id } });
+    first.settings.flush();
+    await first.network.shutdown();
+    lose(join(first.userData, 'settings.json'));
+    const second = await setup(first.userData, first.host);
+    assert.deepEqual([second.settings.get().network.defaultProfileId, second.notices.length], [id, 1]);
 
-  writeFileSync(join(first.userData, 'network.json'), '{');
-  const { network } = await setup(first.userData, first.host);
-  await network.create({ ...OFFICE, ...LOGIN });
-  await network.restore(id, { ...ABROAD, password: undefined });
-  assert.deepEqual(await network.exportSecrets(id), { password: LOGIN.password, wireguardConfig: null });
-});
+    lose(join(first.userData, 'network.json'));
+    const { network } = await setup(first.userData, first.host);
+    await network.create({ ...OFFICE, ...LOGIN });
+    await network.restore(id, { ...ABROAD, password: undefined });
+    assert.deepEqual(await network.exportSecrets(id), { password: LOGIN.password, wireguardConfig: null });
+  });
+}
 
 test('an imported file stays in the core, for one save and ten minutes', async () => {
   const { network, host, userData, timers } = await setup();

@@ -178,7 +178,6 @@ export function createNetworkService(deps: NetworkServiceDeps) {
     statuses: statuses.all,
     onStatus: statuses.onChange,
     loadProblem: store.loadProblem,
-    wasMissing: store.wasMissing,
     flush: store.flush,
     isSaved: store.isSaved,
 

@@ -61,8 +61,10 @@ test('a service is there again after a restart, with what the user chose', () =>
   registry.reorder([second.id, first.id]);
   assert.deepEqual(news, ['list 1', 'list 2', 'Telegram > Telegram', 'list 2', 'list 2']);
 
-  const [, again] = open().list();
+  const reopened = open();
+  const [, again] = reopened.list();
   assert.deepEqual(again, registry.get(first.id));
+  assert.deepEqual([registry.loadedCleanly(), reopened.loadedCleanly()], [false, true]); // a list without a file may be a lost one
   assert.deepEqual([again!.zoom, again!.appearance.forceDark, again!.ai], [1.23, true, { read: true, send: false }]);
 });
 

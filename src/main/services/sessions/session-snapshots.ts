@@ -150,6 +150,7 @@ export function createSessionSnapshots(deps: SessionSnapshotsDeps) {
 
   function restore(stored: readonly PendingSession[]) {
     const isParking = !registryLoaded();
+    if (isParking) log.warn('sesi halaman: daftar layanan tidak dimuat utuh; layanan tak dikenal dibawa apa adanya');
     const wanted: PendingSession[] = [];
     for (const session of stored) {
       const { id, url } = session;
@@ -199,9 +200,6 @@ export function createSessionSnapshots(deps: SessionSnapshotsDeps) {
     load(): void {
       if (isLoaded || isOver) return;
       isLoaded = true;
-      if (!registryLoaded()) {
-        log.warn('sesi halaman: daftar layanan tidak dimuat utuh; layanan tak dikenal dibawa apa adanya');
-      }
       const stored = file.open();
       if (!stored) return;
       isOn = true;
