@@ -22,8 +22,9 @@ export const createLostBrowserRestart =
   ({ host, gate, restart, saving, hasCrashedBefore, tellPerson }: LostBrowserDeps) =>
   (reason: GoneReason): void => {
     saving.flushStores();
-    // Only a signal is a crash: when the user logs out, the browser loses its screen and ends by itself.
-    const isCrash = reason === 'killed' && !gate.isQuitting() && !gate.isSystemEnding();
+    // When the user logs out, the browser loses its screen and ends with a failure. It ends in order when somebody else
+    // asks it to, as `killall chromium` does, which was meant for the user's own browser.
+    const isCrash = reason !== 'crashed' && !gate.isQuitting() && !gate.isSystemEnding();
     if (!isCrash) return;
     if (host.app.uptimeMs >= WORKED_FOR_MS || !hasCrashedBefore()) restart.schedule();
     else tellPerson();

@@ -150,6 +150,7 @@ test('starts again after a crash of the browser, but never in a circle or agains
   };
   const cases: Array<[name: string, facts: typeof usual, outcome: string[]]> = [
     ['a crash', usual, ['restart']],
+    ['a browser that somebody ended, as with `killall`', { ...usual, reason: 'clean-exit' }, ['restart']],
     ['a crash right after the start', { ...usual, uptimeMs: 5_000, hasCrashedBefore: false }, ['restart']],
     ['the same once more', { ...usual, uptimeMs: 5_000 }, ['told']],
     ['a crash while the application quits', { ...usual, isDecided: true }, []],
