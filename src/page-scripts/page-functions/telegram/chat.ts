@@ -83,7 +83,8 @@ export function chatOperations(sel: TelegramSelectors) {
 
     scrollDown() {
       if (isAtEnd()) return true;
-      const button = goDownButton();
+      // The button lets go of what the person reads, so it is only for a chat whose newest messages are not loaded.
+      const button = history.scrollInfo().atBottom ? goDownButton() : null;
       if (button) click(button);
       history.scrollDown();
       return false;

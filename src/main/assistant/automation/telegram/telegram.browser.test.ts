@@ -6,6 +6,7 @@ import { startTestAutomation, type TestAutomation } from '../../../../testing/fi
 import { WILLING_CHECKS } from '../../../../testing/fixtures/willing-guard';
 import { CHATS, type PracticePage, type Setup, UNKNOWN } from '../../../../testing/practice-pages/practice-pages';
 import { telegramAdapter as adapter } from './adapter';
+import { TELEGRAM_AGENT } from './agent';
 
 let rig: TestAutomation;
 let page: PracticePage;
@@ -152,6 +153,18 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
     expect(messages[0]?.time).toMatch(/^\d\d\/\d\d\/\d{4}, \d\d:\d\d$/);
     const [last, shown] = [page.chat('team').messages.at(-1)!, messages.at(-1)!];
     expect(last.at - Date.parse(shown.at!)).toBeLessThan(1_000);
+  });
+
+  test('the person finds the old message again that they were reading', async () => {
+    await read('@agus_p', 50);
+    await rig.underHold('telegram', async (driver, context) => {
+      await driver.evaluate(TELEGRAM_AGENT.fn, { op: 'scrollUp', sel: TELEGRAM_AGENT.sel });
+      const before = (await adapter.currentChat(driver, context))!;
+      const { messages } = await adapter.readConversation(driver, request('Agus Pratama', 2), context);
+      expect(messages.at(-1)?.text).toBe('Message 120');
+      await adapter.restoreChat(driver, before, context);
+      expect((await adapter.currentChat(driver, context))?.place?.id).toBe(before.place!.id);
+    });
   });
 
   test('lists the unread chats, and the whole list without touching it', async () => {
