@@ -39,7 +39,10 @@ export function createDictionaries({ folder, profileFolder, report }: Dictionari
     onArrived: arrived.listen,
     start() {
       if (!existsSync(folder) || list().length === Object.keys(BROWSER_FILES).length) return;
-      watcher = watch(folder, { persistent: false }, (_, name) => void (name?.endsWith('.bdic') && arrived.emit()));
+      // Other programs may watch as many files as the system allows: new ones then count from the next start on.
+      attempt(() => {
+        watcher = watch(folder, { persistent: false }, (_, name) => void (name?.endsWith('.bdic') && arrived.emit()));
+      }, report);
     },
     stop: () => watcher?.close(),
     /** Each start may find the application in another folder, and the browser removes what it cannot read. */
