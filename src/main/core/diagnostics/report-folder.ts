@@ -1,5 +1,6 @@
 // Writes a problem report: a folder that the user looks through and sends to the support by hand.
-import { copyFile, mkdir, readdir, writeFile } from 'node:fs/promises';
+import { createReadStream } from 'node:fs';
+import { mkdir, readdir, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { TELEMETRY_LIMITS } from '../../../shared/app/telemetry-contract';
 import { listMinidumps } from './crash-dumps';
@@ -52,7 +53,8 @@ async function createFolder(path: string): Promise<string> {
 async function copyInto(folder: string, paths: readonly string[]): Promise<number> {
   let count = 0;
   for (const path of paths) {
-    const isCopied = await copyFile(path, join(folder, basename(path))).then(
+    // `copyFile` would also set the file's mode, which Windows drives refuse.
+    const isCopied = await writeFile(join(folder, basename(path)), createReadStream(path), { mode: 0o600 }).then(
       () => true,
       () => false,
     );

@@ -2,8 +2,6 @@
 import { createHash } from 'node:crypto';
 import {
   closeSync,
-  constants,
-  copyFileSync,
   fchmodSync,
   fsyncSync,
   lstatSync,
@@ -14,6 +12,7 @@ import {
   renameSync,
   rmSync,
   symlinkSync,
+  writeFileSync,
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { attempt } from '../../../../shared/base/attempt';
@@ -43,13 +42,16 @@ export function removeHalfInstalled(image: string, currentVersion: string) {
   }
 }
 
-function isWhole(file: number, { sha512, size }: ReleaseFile): boolean {
+/** Answers whether all that was copied is the release. `copyFileSync` fails on Windows drives: they keep no modes. */
+function copyRelease(from: number, to: number, { sha512, size }: ReleaseFile): boolean {
   const hash = createHash('sha512');
-  const part = Buffer.alloc(PART_BYTES);
+  const buffer = Buffer.alloc(PART_BYTES);
   let length = 0;
-  for (let count = readSync(file, part); count > 0; count = readSync(file, part)) {
+  for (let count = readSync(from, buffer); count > 0; count = readSync(from, buffer)) {
+    const part = buffer.subarray(0, count);
+    writeFileSync(to, part);
+    hash.update(part);
     length += count;
-    hash.update(part.subarray(0, count));
   }
   return length === size && hash.digest('base64') === sha512;
 }
@@ -58,7 +60,7 @@ export type ImageInstall = {
   /** The running image. */
   image: string;
   currentVersion: string;
-  /** The verified download: it may have changed since, so its copy is checked again. */
+  /** The verified download: it may have changed since, so it is checked again on its way. */
   download: string;
   entry: ReleaseFile;
   version: string;
@@ -72,14 +74,22 @@ export function installImage({ image, currentVersion, download, entry, version }
     // Never into a file that is there: whoever made it could still write to it after the check.
     rmSync(copy, { force: true });
     requireSpace(dirname(image), entry.size);
-    copyFileSync(download, copy, constants.COPYFILE_EXCL);
-    const file = openSync(copy, 'r+');
+    const source = openSync(download, 'r');
     try {
-      if (!isWhole(file, entry)) throw Object.assign(new Error('checksum mismatch'), { code: 'ERR_CHECKSUM_MISMATCH' });
-      fchmodSync(file, 0o755);
-      fsyncSync(file);
+      const file = openSync(copy, 'wx');
+      try {
+        if (!copyRelease(source, file, entry))
+          throw Object.assign(new Error('checksum mismatch'), { code: 'ERR_CHECKSUM_MISMATCH' });
+        attempt(
+          () => fchmodSync(file, 0o755),
+          () => {}, // a Windows drive gives all files one mode, and the old image ran there
+        );
+        fsyncSync(file);
+      } finally {
+        closeSync(file);
+      }
     } finally {
-      closeSync(file);
+      closeSync(source);
     }
     renameSync(copy, target);
   } catch (error) {
