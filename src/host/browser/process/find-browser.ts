@@ -1,7 +1,7 @@
 // Finds the Chromium that is installed here, and says clearly when there is none, or one that is too old.
 import { spawnSync } from 'node:child_process';
 import { accessSync, constants, readFileSync, realpathSync, statSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import type { ReportError } from '../../events';
 import { tryWriteNote } from '../own-files';
 
@@ -104,16 +104,19 @@ export function readLastUsed(noteFile: string): string | null {
   }
 }
 
-/** Remembers the answer until the program's file changes: asking takes longer than all else before the start. */
+/**
+ * Remembers the answer until the program is another one: asking takes longer than all else before the start. An update
+ * shows in its file, or at the latest in the version that the browser itself notes as its last: the file may be a script
+ * that only starts the browser, and some systems give all their files the same date.
+ */
 export function rememberVersion(noteFile: string, report: ReportError, ask = askVersion) {
   return (file: string): string => {
     const { mtimeMs, size } = statSync(realpathSync(file));
     const key = `${file} ${mtimeMs} ${size}`;
     try {
       const known = JSON.parse(readFileSync(noteFile, 'utf8')) as { key: string; version: string };
-      // A note never stops a start: what speaks against the browser is asked anew.
-      const isUsable = /^\d+(\.\d+)+$/.test(known.version) && Number.parseInt(known.version, 10) >= OLDEST_VERSION;
-      if (known.key === key && isUsable) return known.version;
+      const lastRun = readFileSync(join(dirname(noteFile), 'Last Version'), 'utf8');
+      if (known.key === key && known.version === lastRun) return known.version;
     } catch {
       // the first start, or a damaged note
     }
