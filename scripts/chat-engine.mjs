@@ -7,17 +7,21 @@ import ensureSqliteAddon from './sqlite-addon.mjs';
 
 const root = resolve(import.meta.dirname, '..');
 const folder = join(root, 'resources/bin', `${process.platform}-${process.arch}`);
-export const chatEngineFile = join(folder, process.platform === 'win32' ? 'hvchat-engine.exe' : 'hvchat-engine');
+const chatEngineFile = join(folder, process.platform === 'win32' ? 'hvchat-engine.exe' : 'hvchat-engine');
+const addonBeside = join(folder, 'hvchat-sqlite.node');
+const addonFile = join(root, 'node_modules/better-sqlite3-multiple-ciphers/build/Release/better_sqlite3.node');
 
 const sha256 = (bytes) => createHash('sha256').update(bytes).digest('hex');
+
+/** Another Node that only ran the tests leaves its own addon, which fits no other. */
+export const isChatEngineReady = () =>
+  [chatEngineFile, addonBeside].every(existsSync) && readFileSync(addonBeside).equals(readFileSync(addonFile));
 
 /** Answers the digest of the executable, which in turn holds that of the addon. */
 export async function buildChatEngine({ onBundled } = {}) {
   ensureSqliteAddon();
   mendMlsLibrary();
-  const addon = readFileSync(
-    join(root, 'node_modules/better-sqlite3-multiple-ciphers/build/Release/better_sqlite3.node'),
-  );
+  const addon = readFileSync(addonFile);
   const { build } = await import('esbuild');
   const { outputFiles, metafile } = await build({
     absWorkingDir: root,
@@ -42,7 +46,7 @@ export async function buildChatEngine({ onBundled } = {}) {
   mkdirSync(folder, { recursive: true });
   // Node takes the kind of a file without an ending from the nearest package.json.
   replace(join(folder, 'package.json'), Buffer.from('{ "type": "commonjs" }\n'));
-  replace(join(folder, 'hvchat-sqlite.node'), addon);
+  replace(addonBeside, addon);
   replace(chatEngineFile, outputFiles[0].contents, 0o755);
   return sha256(outputFiles[0].contents);
 }
