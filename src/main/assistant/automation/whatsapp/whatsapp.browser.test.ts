@@ -210,6 +210,7 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
     await run((driver, context) => adapter.restoreChat(driver, before!, context, false));
     expect((await persons())?.place?.id).toBe(before!.place!.id);
 
+    await page.lookBack();
     // Old messages would tell the guard of an answer that nobody has given.
     expect((await send(CHATS.long.phone)).chat).toMatchObject({ domLastIn: at - (at % 60_000) });
   });
