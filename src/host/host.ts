@@ -501,11 +501,6 @@ export function createHost(options: HostOptions): Host {
     await keyboardSettled(isLayerOpen);
     keyHold.clickTold();
   });
-  keyHold.onUntold(({ letGo }) => {
-    const isLayerOpen = shell.call<boolean>('isLayerOpen');
-    const answered = isLayerOpen.then(keyboardSettled).then(() => views.whenAnswered(focus.owner));
-    answered.then(letGo, () => {}); // the window has gone
-  });
   theme.theme.onChanged(() => views.updateColourScheme());
   engine.onGraphicsGone((end) => events.processGone.emit({ type: 'GPU', ...end }));
   engine.onEnded(async ({ exitCode, signal, isExpected }) => {

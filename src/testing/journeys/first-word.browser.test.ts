@@ -7,7 +7,7 @@ import { startTellingSite, telling } from '../desk/telling-site';
 
 const EDITOR = `<!doctype html><body contenteditable id="text" style="height:90vh"></body><script>
   setTimeout(() => text.focus(), 300);
-  ${telling('{ text: text.innerText }')}
+  ${telling('{ text: text.innerText, hasKeyboard: document.hasFocus() }')}
 </script>`;
 const AROUND = `<!doctype html><title>Notes</title><input><iframe style="width:90vw;height:80vh"></iframe><script>
   const { origin, pathname } = location;
@@ -28,7 +28,7 @@ const busyAfter = (event: string) => `<!doctype html><title>Notes</title><input 
 const BEFORE_VISIT_MS = 3_000;
 
 test('the first word stands in a frame of another site, in which the page has put the cursor', async () => {
-  const site = await startTellingSite<{ text: string }>(({ url }, response) =>
+  const site = await startTellingSite<{ text: string; hasKeyboard: boolean }>(({ url }, response) =>
     response.end(url?.startsWith('/editor') ? EDITOR : AROUND),
   );
   onTestFinished(site.stop);
@@ -38,10 +38,11 @@ test('the first word stands in a frame of another site, in which the page has pu
 
   await until(() => textOf('notes') === '' && textOf('letters') === '', 'both editors', 60_000);
   await pause(BEFORE_VISIT_MS);
+  await site.sees('editor-of-notes', { hasKeyboard: true });
   await app.xdotool('type', '--delay', 40, 'halo');
   await expect.poll(() => textOf('notes'), { timeout: 10_000 }).toBe('halo');
   await app.xdotool('key', '--delay', 40, 'ctrl+2', 'type', '--delay', 40, 'dunia');
-  await expect.poll(() => textOf('letters'), { timeout: 10_000 }).toBe('dunia');
+  await expect.poll(() => ['notes', 'letters'].map(textOf), { timeout: 10_000 }).toEqual(['halo', 'dunia']);
 }, 120_000);
 
 test.each([

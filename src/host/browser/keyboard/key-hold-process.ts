@@ -21,7 +21,7 @@ export type HoldRequest =
   | { type: 'dialogs'; open: readonly XWindow[] }
   | { type: 'click' | 'dropEarlierKeys' };
 /** A number: that hold is in force. */
-export type HoldNews = number | { hidingKey: PressedKey } | { untold: number } | { error: unknown };
+export type HoldNews = number | { hidingKey: PressedKey } | { error: unknown };
 export type KeyHoldProcess = ReturnType<typeof createKeyHoldProcess>;
 /** `environment` names the display. Null: it cannot hold keys. */
 export type KeyHoldProcessDeps = { file: string; environment: NodeJS.ProcessEnv | null; report: ReportError };
@@ -30,7 +30,6 @@ const ANSWER_LIMIT_MS = 250;
 
 export function createKeyHoldProcess({ file, environment, report }: KeyHoldProcessDeps) {
   const hidingKey = createEventSource<PressedKey>(report);
-  const untold = createEventSource<HeldKeys>(report);
   let child: ChildProcess | null = null;
   let hidingRules: readonly WireKeyRule[] = [];
   let lastId = 0;
@@ -38,15 +37,10 @@ export function createKeyHoldProcess({ file, environment, report }: KeyHoldProce
 
   const send = (request: HoldRequest) => void (child?.connected && child.send(request, () => {})); // it may have ended
 
-  const heldAs = (id: number): HeldKeys => ({ letGo: () => send({ type: 'letGo', id }) });
-
   function hear(news: HoldNews) {
-    if (typeof news === 'number') {
-      awaited.get(news)?.();
-      awaited.delete(news);
-    } else if ('error' in news) report(news.error);
-    else if ('untold' in news) untold.emit(heldAs(news.untold));
-    else hidingKey.emit(news.hidingKey);
+    if (typeof news !== 'number') return 'error' in news ? report(news.error) : hidingKey.emit(news.hidingKey);
+    awaited.get(news)?.();
+    awaited.delete(news);
   }
 
   function start(env: NodeJS.ProcessEnv) {
@@ -63,7 +57,7 @@ export function createKeyHoldProcess({ file, environment, report }: KeyHoldProce
   function hold(type: 'hold' | 'holdInput' = 'hold'): HeldKeys {
     const id = ++lastId;
     send({ type, id });
-    return heldAs(id);
+    return { letGo: () => send({ type: 'letGo', id }) };
   }
 
   return Object.freeze({
@@ -76,8 +70,6 @@ export function createKeyHoldProcess({ file, environment, report }: KeyHoldProce
     },
     /** These arrive nowhere else, whoever has the keyboard in the window or in one of its dialogs. */
     onHidingKey: hidingKey.listen,
-    /** Nobody has told of a command: what follows it waits until it is let go, though never for long. */
-    onUntold: untold.listen,
     setHidingKeys(rules: readonly KeyRule[]) {
       hidingRules = toWireRules(rules);
       send({ type: 'hidingKeys', rules: hidingRules });

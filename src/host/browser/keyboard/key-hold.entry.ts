@@ -13,15 +13,9 @@ const keyHold = createKeyHold({
   keys: new X11Keys({ environment }),
   input: new X11Input({ environment }),
   onHidingKey: (hidingKey) => tell({ hidingKey }),
-  onUntold(held) {
-    holds.set(--lastUntold, held);
-    tell({ untold: lastUntold });
-  },
   report,
 });
 const holds = new Map<number, HeldKeys>();
-/** Below zero: the core counts its own upwards. */
-let lastUntold = 0;
 
 function hear(request: HoldRequest) {
   switch (request.type) {

@@ -26,7 +26,6 @@ async function setup() {
     keys: new X11Keys({ environment }),
     input: new X11Input({ environment }),
     onHidingKey() {},
-    onUntold() {},
     report: console.error,
   });
   await xdotool('windowfocus', '--sync', id, 'mousemove', '--window', id, 50, 50);

@@ -591,11 +591,6 @@ export function createPage({ common, ...deps }: PageDeps) {
     /** With all that it has been told so far. A hidden page draws nothing, and does not answer. */
     whenDrawn: () => frames.ask(TWO_FRAMES),
     isWaiting: () => messages.isWaiting() || navigation.isLeaving,
-    /** With its cross-site frames, and when all that they told before has been heard. */
-    async whenAnswered() {
-      await Promise.allSettled([...targets].map((target) => target.send('Runtime.evaluate', { expression: '1' })));
-      await new Promise<void>((done) => queue.push(done));
-    },
     destroy,
     get target() {
       return main.target;

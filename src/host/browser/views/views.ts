@@ -219,8 +219,6 @@ export function createViews(deps: ViewsDeps) {
     noteShellKey: (page: Page, pressed: ShellKey) => views.get(page.id)?.host.noteKeyBeside(pressed),
     pretendFocus: (page: Page) => views.get(page.id)?.host.focus.pretend() ?? null,
     hasFocus: async (page: Page) => (await views.get(page.id)?.host.focus.ask()) ?? null,
-    /** Once the page has heard of all that the person did until now, and we of what it told. */
-    whenAnswered: async (page: Page | null) => page && views.get(page.id)?.host.whenAnswered(),
     noteToolsClosed: (page: Page) => views.get(page.id)?.host.noteToolsClosed(),
     updateColourScheme() {
       for (const { host } of views.values()) host.updateColourScheme();
