@@ -9,7 +9,8 @@ import { MINUTE_MS } from '../frame/clock';
 /** A password costs next to nothing here: on a busy computer the real price is most of a minute. */
 vi.mock('node:crypto', async (importOriginal) => {
   const crypto = await importOriginal<typeof import('node:crypto')>();
-  const scrypt: typeof crypto.scrypt = (password, salt, length, _cost, done) =>
+  type Scrypt = (password: string, salt: Buffer, length: number, cost: object, done: () => void) => void;
+  const scrypt: Scrypt = (password, salt, length, _cost, done) =>
     crypto.scrypt(password, salt, length, { N: 16 }, done);
   return { ...crypto, scrypt };
 });
