@@ -48,17 +48,12 @@ own="$images/@VERSION@-@DIGEST@"
 # Whoever tidies the cache folder may take single files too.
 is_whole() { [ "$(find "$own" -type f 2>/dev/null | wc -l)" -ge @FILES@ ]; }
 
-# An update tries more than its Node, below. Node 26 needs a library that slim systems lack.
-unpack() {
-  tail -c +@OFFSET@ "$self" | tar -xzmf - -C "$1" && { [ "$mode" = --unpack ] || "$1/bin/node" --version >/dev/null; }
-}
-
 if ! is_whole; then
   require_space
   new=$(mktemp -d "$images/.new-XXXXXX" 2>&1) || fail_here "$new"
-  if ! problem=$(unpack "$new" 2>&1); then
+  if ! problem=$(tail -c +@OFFSET@ "$self" | tar -xzmf - -C "$new" 2>&1); then
     rm -rf "$new"
-    fail_here "${problem#*/node: }"
+    fail_here "$problem"
   fi
   # The rename comes last, and after the contents are on the disk: whoever finds the folder finds it whole, also after a
   # power cut.
@@ -78,6 +73,9 @@ if [ "$mode" = --unpack ]; then
   echo "Halvana @VERSION@ cannot start on this computer" >&2
   exit 3 # `image-engine.ts` knows it
 fi
+
+# Node 26 needs a library that slim systems lack, and an upgrade of the system takes away what a Node of its own needs.
+problem=$("$own/bin/node" --version 2>&1) || fail_here "${problem#*/node: }"
 
 # Older versions go once nobody runs them, and a day after their last start. A newer one waits to take this one's place,
 # maybe for weeks, and then must not need room anew. What a killed start has left goes sooner.
