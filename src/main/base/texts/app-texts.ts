@@ -29,6 +29,11 @@ export const appTexts = {
   },
   'elsewhere.open': { id: 'Sudah ditutup, buka di sini', en: 'It is closed, open it here' },
   'elsewhere.cancel': { id: 'Batal', en: 'Cancel' },
+  'older.title': { id: 'Halvana {old} masih terbuka', en: 'Halvana {old} is still open' },
+  'older.body': {
+    id: 'Untuk memakai versi {version}, keluar dulu dari yang lama, juga di tray, lalu buka versi baru ini lagi.',
+    en: 'To use version {version}, first quit the old one, also in the tray. Then open this new one again.',
+  },
   'crashes.title': { id: 'Halvana berhenti', en: 'Halvana has stopped' },
   'crashes.body': {
     id: 'Peramban yang menampilkan Halvana berhenti lagi tak lama setelah dibuka. Coba buka ulang nanti. Bila terus terjadi, kirimkan berkas log di {logs} ke tim dukungan.',

@@ -1,5 +1,6 @@
 // The application from its start to its end, over the desktop in memory.
 import assert from 'node:assert/strict';
+import { randomUUID } from 'node:crypto';
 import { EventEmitter } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
@@ -139,6 +140,23 @@ test.each([
   assert.equal(host.drive.exitStatus, 1);
   assert.match(host.drive.messageBoxes[0]!.message, reason);
   assert.ok(host.drive.messageBoxes[0]!.message.includes(userData));
+});
+
+test('whoever opens a newer version while an older one runs reads that it is the old one', async () => {
+  for (const [version, expected] of [
+    ['0.0.9', ['Halvana 0.0.9 masih terbuka']],
+    ['0.1.0', []],
+  ] as const) {
+    const run = { sessionId: randomUUID(), version, startedAt: new Date().toISOString() };
+    const { host, signals, timers } = prepare({ files: { 'running.json': JSON.stringify(run) } });
+    const app = { ...host.app, requestInstanceLock: async () => 'refused' as const };
+    await runApplication({ host: { ...host, app }, environment: {}, signals, timers });
+    assert.equal(host.drive.exitStatus, 0);
+    assert.deepEqual(
+      host.drive.messageBoxes.map(({ title }) => title),
+      expected,
+    );
+  }
 });
 
 test('somebody who opens the application while it ends gets it again', async () => {

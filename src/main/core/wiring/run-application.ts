@@ -30,7 +30,7 @@ import { prepareBrowser } from '../startup/prepare-browser';
 import { isImageReplaced } from '../startup/replaced-image';
 import { createSecondInstanceRouter } from '../startup/second-instance-router';
 import type { OwnServer } from '../startup/servers';
-import { askWhetherClosed, tellStartFailure } from '../startup/start-failure';
+import { askWhetherClosed, tellIfOlderRuns, tellStartFailure } from '../startup/start-failure';
 import { trustTestAuthority } from '../startup/test-authority';
 import { createCoreTestHook } from './core-test-hook';
 
@@ -75,8 +75,10 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     return failToStart(error);
   }
   if (lock !== 'taken') {
-    // For whoever waits at a terminal.
-    if (lock === 'refused') console.info(`${app.name} runs already. Its window comes to the front.`);
+    if (lock === 'refused') {
+      console.info(`${app.name} runs already. Its window comes to the front.`); // for whoever waits at a terminal
+      tellIfOlderRuns(host);
+    }
     app.exit(0);
     return;
   }
