@@ -1,5 +1,6 @@
+// @vitest-environment happy-dom
 import assert from 'node:assert/strict';
-import { afterEach, test } from 'vitest';
+import { afterEach, test, vi } from 'vitest';
 import type { AccountState } from '../../../shared/online/account-state';
 import { setAccountStatus } from '../../state/live-resources/account-status';
 import { useAppStore } from '../../state/store/app-store';
@@ -27,6 +28,17 @@ test('greets whoever signs in, once it is known who that is', () => {
   assert.deepEqual(said(), []);
   setAccountStatus(status('signed_in', 'ani@example.com'));
   assert.deepEqual(said(), ['Masuk sebagai ani@example.com']);
+});
+
+test('waits behind the browser in which the person signed in', () => {
+  stop = startAccountAnnouncements();
+  setAccountStatus(status('signed_out'));
+  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  setAccountStatus(status('signed_in', 'ani@example.com'));
+  assert.deepEqual(said(), []);
+  focus.mockRestore();
+  window.dispatchEvent(new Event('focus'));
+  assert.equal(said().length, 1);
 });
 
 test('waits for the application to be unlocked, and forgets who has left by then', () => {

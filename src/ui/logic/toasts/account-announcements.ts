@@ -7,14 +7,16 @@ import { toast } from './toast-queue';
 
 const SHOWN_MS = 8_000;
 
-export type AccountAnnouncement = {
+type AccountAnnouncement = {
   email: string;
   /** The system keeps no secrets, so the next start asks again. */
   memoryOnly: boolean;
 };
 
-export function showAccountAnnouncement({ email, memoryOnly }: AccountAnnouncement) {
-  if (useAppStore.getState().lock.locked) return;
+/** Whoever signs in has their browser before the window. */
+const isSeen = () => !useAppStore.getState().lock.locked && document.hasFocus();
+
+function showAccountAnnouncement({ email, memoryOnly }: AccountAnnouncement) {
   const { t } = getTranslator();
   const title = t('account.announce.signedIn', { email });
   const options = { id: 'account-welcome', duration: SHOWN_MS };
@@ -26,14 +28,19 @@ export function showAccountAnnouncement({ email, memoryOnly }: AccountAnnounceme
 export function startAccountAnnouncements(): () => void {
   let previous: AccountState | null = accountStatusResource.get().data;
   let isWaitingForAccount = false; // signed in, but the core does not know yet as whom
-  let held: AccountAnnouncement | null = null; // until the application is unlocked
+  let held: AccountAnnouncement | null = null; // until it can be read
 
   function announce({ account, error }: AccountState) {
     isWaitingForAccount = account === null;
     if (!account) return;
-    const announcement = { email: account.email, memoryOnly: error?.code === 'secure_storage' };
-    if (useAppStore.getState().lock.locked) held = announcement;
-    else showAccountAnnouncement(announcement);
+    held = { email: account.email, memoryOnly: error?.code === 'secure_storage' };
+    showOnceSeen();
+  }
+
+  function showOnceSeen() {
+    if (!held || !isSeen()) return;
+    showAccountAnnouncement(held);
+    held = null;
   }
 
   const endAccount = accountStatusResource.store.subscribe(({ data }) => {
@@ -47,14 +54,11 @@ export function startAccountAnnouncements(): () => void {
       announce(data);
     }
   });
-  const endLock = useAppStore.subscribe(({ lock }) => {
-    if (lock.locked || !held) return;
-    const announcement = held;
-    held = null;
-    showAccountAnnouncement(announcement);
-  });
+  const endLock = useAppStore.subscribe(showOnceSeen);
+  window.addEventListener('focus', showOnceSeen);
   return () => {
     endAccount();
     endLock();
+    window.removeEventListener('focus', showOnceSeen);
   };
 }
