@@ -4,8 +4,8 @@ import { buildIfStale } from './build.mjs';
 import { getDictionaries } from './dictionaries.mjs';
 import { ensurePackages, ensureTestDesktop, root } from './setup.mjs';
 
-ensurePackages();
 ensureTestDesktop();
+ensurePackages();
 getDictionaries();
 await buildIfStale();
 const runner = ['node_modules/vite-node/vite-node.mjs', '--config', 'vitest.config.ts'];

@@ -1,12 +1,13 @@
 // Starts the application as `npm start` does, but on data of its own and with the practice pages as its services.
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
-import { ensurePackages, root } from './setup.mjs';
+import { ensureDesktop, ensurePackages, root } from './setup.mjs';
 import { userDataFolder } from './user-data.mjs';
 
 /** Its local server is one of its own too, and may run beside the usual one. */
 const SERVER_PORT = '48621';
 
+ensureDesktop();
 ensurePackages();
 const { runnerImport } = await import('vite');
 const { module } = await runnerImport(join(root, 'src/testing/practice-pages/practice-by-hand.ts'));

@@ -4,6 +4,7 @@ import { spawnSync } from 'node:child_process';
 import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { cacheFolder, copyWhole } from './cache.mjs';
+import { ensurePrograms } from './programs.mjs';
 
 const packages = resolve(import.meta.dirname, '../node_modules');
 const sqlite = join(packages, 'better-sqlite3-multiple-ciphers');
@@ -12,6 +13,7 @@ const addon = addonIn(sqlite);
 /** Says which Node the addon in `node_modules` was made for. */
 const stamp = join(sqlite, 'build/made-for');
 const FETCH_LIMIT_MS = 20_000;
+const COMPILER = ['g++', 'make', 'python3'].map((name) => ({ programs: [name], debianPackage: name }));
 
 export default function ensureSqliteAddon() {
   const { version } = JSON.parse(readFileSync(join(sqlite, 'package.json'), 'utf8'));
@@ -38,6 +40,7 @@ function fetchPrebuilt() {
 }
 
 function compile() {
+  if (process.platform === 'linux') ensurePrograms(COMPILER);
   console.log('Compiling SQLite for this machine. That takes about a minute, and happens only once…');
   // With the headers that came with this Node, nothing has to be downloaded.
   const nodeFolder = resolve(process.execPath, '../..');
@@ -71,11 +74,11 @@ function alone(lock, work) {
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500); // sleeps
     if (isAbandoned(lock)) rmSync(lock, { force: true });
   }
-  try {
-    work();
-  } finally {
-    rmSync(lock, { force: true });
-  }
+  const unlock = () => rmSync(lock, { force: true });
+  process.once('exit', unlock); // a failure ends the process
+  work();
+  process.off('exit', unlock);
+  unlock();
 }
 
 function isAbandoned(lock) {

@@ -11,8 +11,8 @@ import { buildTunnelProgramIfAble } from './tunnel-program.mjs';
 import { productName, userDataFolder } from './user-data.mjs';
 import { startVirtualDesktop } from './virtual-desktop.mjs';
 
+ensureDesktop(); // first: whoever lacks a browser hears so at once, and not after minutes
 ensurePackages();
-ensureDesktop();
 await buildIfStale();
 buildTunnelProgramIfAble();
 getDictionariesBeside();

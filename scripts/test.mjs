@@ -5,8 +5,8 @@ import { forgetLeftOutTests, leftOutTests } from './left-out-tests.mjs';
 import { ensurePackages, ensureTestDesktop, root } from './setup.mjs';
 import { ensureTunnelProgram } from './tunnel-program.mjs';
 
-ensurePackages();
 ensureTestDesktop();
+ensurePackages();
 ensureTunnelProgram();
 
 const path = `${root}/node_modules/.bin:${process.env.PATH}`;
