@@ -1098,7 +1098,7 @@ export type Shell = {
   showInFolder(file: string): void;
 };
 export type GlobalShortcuts = {
-  /** False: taken, or this desktop has none. Fails on a malformed accelerator. */
+  /** False: taken, or this desktop has none. Fails on a malformed accelerator, and where the desktop or the user refuses. */
   register(accelerator: string, run: () => void): Promise<boolean>;
   /** Only what `register` has answered true for. */
   unregister(accelerator: string): void;

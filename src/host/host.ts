@@ -6,7 +6,7 @@ import type { Host, Page, Window } from './api';
 import { attempt } from './attempt';
 import { createApp } from './browser/app';
 import { createEngine, readScript } from './browser/engine';
-import { createFolders } from './browser/folders';
+import { createFolders, sharedDataFolder } from './browser/folders';
 import { createEmojiFonts } from './browser/fonts/emoji-fonts';
 import { createFocusTracker } from './browser/keyboard/focus-tracker';
 import type { ToldKey } from './browser/keyboard/key-hold';
@@ -120,7 +120,8 @@ export function createHost(options: HostOptions): Host {
 
   // What the desktop gives by itself.
   const images = createImages();
-  const sessionBus = new Bus({ address: findSessionBus(environment), onError: report });
+  const openSessionBus = () => new Bus({ address: findSessionBus(environment), onError: report });
+  const sessionBus = openSessionBus();
   const systemBus = new Bus({ address: findSystemBus(environment), onError: report });
   const theme = createTheme({ bus: sessionBus, onError: report });
   const displays = createDisplays({ onError: report });
@@ -138,15 +139,19 @@ export function createHost(options: HostOptions): Host {
   const dockIcon = createDockIcon({ bus: sessionBus, desktopEntry });
   const createTray = createTrayFactory({
     bus: sessionBus,
-    openBus: () => new Bus({ address: findSessionBus(environment), onError: report }),
+    openBus: openSessionBus,
     appName: name,
     onError: report,
   });
   const keyGrabs = new X11KeyGrabs({ environment, onError: report });
-  const shortcuts = createGlobalShortcuts({
-    sources: [keyGrabs, createPortalShortcuts({ bus: sessionBus, appName: name, onError: report })],
+  const portalShortcuts = createPortalShortcuts({
+    bus: sessionBus,
+    openBus: openSessionBus,
+    appName: name,
+    entriesFolder: join(sharedDataFolder(environment), 'applications'),
     onError: report,
   });
+  const shortcuts = createGlobalShortcuts({ sources: [keyGrabs, portalShortcuts], onError: report });
 
   const dictionariesFolder = join(appFolder, 'resources', 'dictionaries');
   const dictionaries = createDictionaries({ folder: dictionariesFolder, profileFolder, report });

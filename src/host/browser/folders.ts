@@ -46,6 +46,10 @@ export function createFolders({ platform, environment, appName, userDataFolder }
   };
 }
 
+/** Where Linux programs put what others read, such as menu entries. */
+export const sharedDataFolder = (environment: FoldersDeps['environment']): string =>
+  environment['XDG_DATA_HOME'] || join(homedir(), '.local/share');
+
 function readUserFolders(settingsFolder: string): Record<string, string> {
   try {
     const text = readFileSync(join(settingsFolder, 'user-dirs.dirs'), 'utf8');

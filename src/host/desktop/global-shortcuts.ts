@@ -4,7 +4,7 @@ import type { GlobalShortcuts } from '../api';
 import { attempt } from '../attempt';
 import { type Accelerator, parseAccelerator } from './accelerator';
 
-/** One way to get the keys; `grab` answers how to give them back, or null when they cannot be had. */
+/** One way to get the keys; `grab` answers how to give them back, or null when another program has them. */
 export type KeySource = {
   readonly isOpen: boolean;
   open(): Promise<void>;
@@ -29,9 +29,13 @@ export function createGlobalShortcuts({ sources, onError }: GlobalShortcutsDeps)
       if (releases.has(name)) return false;
       releases.set(name, () => {}); // nobody else can have it while the desktop thinks
       const callSafely = () => attempt(run, onError);
-      const release = await sources.find(({ isOpen }) => isOpen)?.grab(accelerator, callSafely);
-      if (release) releases.set(name, release);
-      else releases.delete(name);
+      let release: (() => void) | null | undefined;
+      try {
+        release = await sources.find(({ isOpen }) => isOpen)?.grab(accelerator, callSafely);
+      } finally {
+        if (release) releases.set(name, release);
+        else releases.delete(name);
+      }
       return Boolean(release);
     },
     unregister(text: string) {
