@@ -17,7 +17,8 @@ export type X11Connection = {
 };
 
 const COOKIE_KIND = 'MIT-MAGIC-COOKIE-1';
-const SETUP_TIMEOUT_MS = 3_000;
+/** A Wayland desktop starts its X display for the first program that asks. Right after the login that can take a while. */
+const SETUP_TIMEOUT_MS = 30_000;
 const FIRST_PORT = 6_000;
 const ACCEPTED = 1;
 

@@ -105,7 +105,10 @@ export class X11Link {
   }
 
   async #connect(): Promise<X11Connection> {
-    const opened = await connectToDisplay(this.#environment);
+    const opened = await connectToDisplay(this.#environment).catch((error) => {
+      this.#opened = null;
+      throw error;
+    });
     const { socket } = opened;
     this.#sequence = 0;
     socket.on('data', (chunk: Buffer) => this.#receive(chunk));

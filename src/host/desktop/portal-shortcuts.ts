@@ -7,6 +7,8 @@ import { askPortal, PORTAL, type PortalOptions, readPortalVersion } from './port
 
 const SHORTCUTS = 'org.freedesktop.portal.GlobalShortcuts';
 const REGISTRY = 'org.freedesktop.host.portal.Registry';
+/** Right after the login it may only be starting. */
+const PORTAL_START_MS = 30_000;
 const MODIFIER_NAMES = { control: 'CTRL', alt: 'ALT', shift: 'SHIFT', meta: 'LOGO' } as const;
 /** As X11 names them. */
 const KEY_NAMES: Readonly<Record<string, string>> = {
@@ -102,10 +104,13 @@ export function createPortalShortcuts({ bus, openBus, appName, entriesFolder, on
       return isOpen;
     },
     async open() {
-      isOpen = (await readPortalVersion(bus, SHORTCUTS)) > 0;
+      isOpen = bus.hasService(PORTAL.service);
     },
     /** Null: this desktop has none. Fails when it refuses; the user may have chosen other keys in the desktop's window. */
-    grab: async (accelerator: Accelerator, run: () => void) => (isOpen ? bind(accelerator, run) : null),
+    async grab(accelerator: Accelerator, run: () => void) {
+      const hasShortcuts = isOpen && (await readPortalVersion(bus, SHORTCUTS, PORTAL_START_MS)) > 0;
+      return hasShortcuts ? bind(accelerator, run) : null;
+    },
   });
 }
 

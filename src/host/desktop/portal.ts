@@ -49,11 +49,11 @@ function givenUp(signal: AbortSignal): Promise<PortalAnswer> {
 }
 
 /** 0: this desktop's portal has no such part. */
-export async function readPortalVersion(bus: Bus, interfaceName: string): Promise<number> {
+export async function readPortalVersion(bus: Bus, interfaceName: string, timeoutMs = 2_000): Promise<number> {
   if (!bus.hasService(PORTAL.service)) return 0;
   const properties = { interface: 'org.freedesktop.DBus.Properties', member: 'Get', signature: 'ss' };
   const [version] = await bus
-    .call({ ...PORTAL, ...properties, args: [interfaceName, 'version'], timeoutMs: 2_000 })
+    .call({ ...PORTAL, ...properties, args: [interfaceName, 'version'], timeoutMs })
     .catch(() => [0]);
   return Number(version);
 }
