@@ -37,9 +37,14 @@ test('an engine that is killed during a send comes back by itself, and the messa
   expect(await budi.texts(conversation_id)).toEqual(['Sekali saja']);
 });
 
+/** The waits between attempts pass quickly, but not the minute after which an engine counts as sound. */
+const fast: typeof systemTimers = {
+  ...systemTimers,
+  after: (ms, run) => systemTimers.after(ms < 60_000 ? ms / 100 : ms, run),
+};
+
 test('six failures in a row wait for the user, whose retry heals', async () => {
   const { control, engineFactory } = watchEngines();
-  const fast = { ...systemTimers, after: (ms: number, run: () => void) => systemTimers.after(ms / 100, run) };
   const budi = await world.enrol('Budi', { engineFactory });
   const again = await world.add({
     accountId: budi.accountId,
@@ -76,7 +81,6 @@ test.each([
     sound.copy(torn, from + 4_096, from); // each page has the place of the next
     writeFileSync(file, torn);
 
-    const fast = { ...systemTimers, after: (ms: number, run: () => void) => systemTimers.after(ms / 100, run) };
     const next = await world.add({ accountId: budi.accountId, userData: budi.userData, more: { timers: fast } });
     next.session.start();
     await next.phase('disabled');
