@@ -58,6 +58,16 @@ test('what is held is told at once, a press only when it is over', async () => {
   expect([count(), told()]).toEqual([3, NOTHING]);
 });
 
+test('a press that ends outside the page leaves nothing held', async () => {
+  const { happens, told, count } = setup();
+  await happens('pointerout', 100);
+  expect(count()).toBe(0);
+  await happens('pointerdown', 300);
+  expect(told()).toEqual(HELD);
+  await happens('pointerout', 100);
+  expect(told()).toEqual(NOTHING);
+});
+
 test('a tile that was dragged while somebody typed does not keep the keyboard, one reached by a key does', async () => {
   const { happens, told } = setup();
   const tile = document.body.appendChild(document.createElement('button'));

@@ -144,8 +144,11 @@ export function watchCursor(bridge: Pick<UiBridge, 'send' | 'on'>) {
     isRingByChance = false;
     ringed = null; // it may have come back with the focus of the window, which the click has brought
   });
-  for (const end of ['pointerup', 'pointercancel', 'dragend', 'blur']) {
-    listen(end, ({ target }) => {
+  // What leaves the page with a pressed button is released elsewhere, and nobody tells: a service takes it, or nobody does.
+  for (const end of ['pointerup', 'pointercancel', 'pointerout', 'dragend', 'blur']) {
+    listen(end, (event) => {
+      const { target } = event;
+      if (end === 'pointerout' && (press.state() === 'none' || (event as PointerEvent).relatedTarget)) return;
       if (end === 'blur' && target !== window) return;
       // An input method would still write there when the field is emptied, though a page has the keyboard by then.
       if (end === 'blur') findStandInField()?.blur();
