@@ -350,6 +350,14 @@ export class X11 {
     return focused === window || focused === underPointer;
   }
 
+  /** The whole window hears the mouse, however large it grows. */
+  async takeAllClicks(window: XWindow): Promise<void> {
+    const shape = await this.#link.findExtension('SHAPE');
+    const [setRectangles, ofInput] = [1, 2 << 8];
+    const size = MAX_SIDE | (MAX_SIDE << 16);
+    if (shape !== null) await this.#link.send(request(shape, setRectangles, [ofInput, window, 0, 0, size]));
+  }
+
   async isMapped(window: XWindow): Promise<boolean> {
     return (await this.#link.ask(request(GET_ATTRIBUTES, 0, [window]))).readUInt8(26) === VIEWABLE;
   }

@@ -309,6 +309,17 @@ test('a display that goes away moves no visible window, and keeps none from whoe
   assert.deepEqual(window.bounds, partlyOutside);
 });
 
+test('a maximized window whose display went away is in sight when it gets its own size back', () => {
+  const { window, host, timers } = openAndShow();
+  const [screen] = host.displays.all();
+  window.setBounds({ x: 3_000, y: 100, width: 900, height: 700 });
+  window.maximize();
+  host.drive.setDisplays([screen!]);
+  window.unmaximize();
+  timers.advance(1_000);
+  assert.ok(window.bounds.x + window.bounds.width <= screen!.workArea.width);
+});
+
 test('nothing else takes the place of the UI page', async () => {
   const { window, page, heard } = openAndShow();
   await new Promise(setImmediate);

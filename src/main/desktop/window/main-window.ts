@@ -289,7 +289,7 @@ export function createMainWindow(deps: MainWindowDeps) {
     }
     if (!firstShow.isDecided()) return; // it will come up by itself, without waiting for the splash
     firstShow.release();
-    placement.prepareShow();
+    placement.bringInSight();
     maximizeAsStored(window);
     if (window.isMinimized) window.restore();
     if (!window.isVisible) window.show();

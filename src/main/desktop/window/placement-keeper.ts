@@ -1,6 +1,6 @@
 // Keeps the main window on the displays while they come and go, and writes down where it stands. A window that the
 // user sees is never moved: the desktop has already put it somewhere. XFCE leaves some where no display is any more:
-// those come back once somebody asks for them.
+// those come back once somebody asks for them, or at once where they were maximized until then.
 import type { Display, Displays, Rectangle, Size, Window } from '../../../host/api';
 import type { Logger } from '../../base/logging/log';
 import type { CancelTimer, Timers } from '../../base/timing/timers';
@@ -81,6 +81,21 @@ export function createPlacementKeeper({ window, displays, state, timers, log, ..
     return bounds !== null;
   }
 
+  /** Brings a window that nobody can see back to a display that is still there. */
+  function bringInSight() {
+    if (window.isDestroyed || window.isMaximized || window.isFullscreen || window.isMinimized) return;
+    try {
+      const mayRefit = haveDisplaysChanged && !window.isVisible;
+      if (mayRefit || !titleBarVisible(window.bounds, readWorkAreas(displays).all)) {
+        haveDisplaysChanged = false;
+        if (moveInReach()) log.info('jendela dipindah ke layar yang ada sebelum ditampilkan');
+      }
+      applyMinimumSize({ isForced: true });
+    } catch (err) {
+      log.debug('letak jendela tidak bisa diperiksa', { err });
+    }
+  }
+
   const followDisplays = () => {
     if (window.isDestroyed) return;
     applyMinimumSize({ isForced: true });
@@ -102,29 +117,15 @@ export function createPlacementKeeper({ window, displays, state, timers, log, ..
     applyMinimumSize({ isForced: false });
   });
   window.onMaximized(save);
-  window.onUnmaximized(save);
+  window.onUnmaximized(() => {
+    save();
+    timers.after(SAVE_DELAY_MS, bringInSight); // by then the desktop has put it somewhere
+  });
   window.onClosed(() => {
     stopFollowing();
     cancelSave?.();
   });
   applyMinimumSize({ isForced: true });
 
-  return Object.freeze({
-    save,
-
-    /** Brings a window that nobody can see back to a display that is still there. */
-    prepareShow() {
-      if (window.isMaximized || window.isFullscreen || window.isMinimized) return;
-      try {
-        const mayRefit = haveDisplaysChanged && !window.isVisible;
-        if (mayRefit || !titleBarVisible(window.bounds, readWorkAreas(displays).all)) {
-          haveDisplaysChanged = false;
-          if (moveInReach()) log.info('jendela dipindah ke layar yang ada sebelum ditampilkan');
-        }
-        applyMinimumSize({ isForced: true });
-      } catch (err) {
-        log.debug('letak jendela tidak bisa diperiksa', { err });
-      }
-    },
-  });
+  return Object.freeze({ save, bringInSight });
 }
