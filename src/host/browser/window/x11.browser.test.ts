@@ -1,5 +1,6 @@
 // What we ask of the desktop's windows, on a real one with other programs.
 import { once } from 'node:events';
+import { createServer } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { startPrivateDesktop, until } from '../../../testing/desk/private-desktop';
@@ -42,4 +43,18 @@ test('a file chooser waits until its own question has gone, and then gives the k
   await Promise.all([closed, ...ends]);
   expect(ended).toEqual(['question', 'chooser']);
   await until(() => hasKeyboard(window), 'the keyboard');
+});
+
+test('a display that has ended is not taken for the one that the next login is starting under its name', async () => {
+  const desktop = await startPrivateDesktop();
+  onTestFinished(desktop.stop);
+  await desktop.startScreen();
+  const x11 = new X11({ environment: desktop.environment });
+  onTestFinished(() => x11.close());
+  expect(await x11.hasDisplay()).toBe(true);
+  await desktop.end('screen');
+  const next = createServer().listen(`/tmp/.X11-unix/X${desktop.environment['DISPLAY']!.slice(1)}`);
+  onTestFinished(() => void next.close());
+  await once(next, 'listening');
+  expect(await x11.hasDisplay()).toBe(false);
 });

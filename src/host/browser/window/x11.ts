@@ -54,11 +54,15 @@ export class X11 {
   readonly #dialogPrograms = new Set<number>();
   /** By the number of a property that the window manager keeps on the root window. */
   readonly #rootNews = new Map<number, () => void>();
+  #hasLostDisplay = false;
   #lastPing = 0;
   #lastCover = 1; // the number before is the curtain's
 
   constructor(deps: X11LinkDeps) {
     this.#link = new X11Link(deps);
+    this.#link.onClosed(() => {
+      this.#hasLostDisplay = true;
+    });
     this.#link.on(CONFIGURE_NOTIFY, (event) => this.#moved.get(event.readUInt32LE(4))?.());
     this.#link.on(CLIENT_MESSAGE, (event) => this.#pings.get(event.readUInt32LE(16))?.());
   }
@@ -335,8 +339,9 @@ export class X11 {
     if (this.#pings.size === 0) await this.#hearFromRoot();
   }
 
-  /** False: it has ended, and everything that it showed with it. */
+  /** False: it has ended, and everything that it showed with it. The next login may have another of its name by now. */
   async hasDisplay(): Promise<boolean> {
+    if (this.#hasLostDisplay) return false;
     return waitAtMost(PING_LIMIT_MS, this.#link.finish()).then(
       () => true,
       () => false,
