@@ -17,6 +17,7 @@ async function setup() {
   let tellClick = (_time: number) => {};
   let now = 0;
   let moveFocus = (_hasFocus: boolean, _time: number) => {};
+  let noteList = (_isOpen: boolean) => {};
   const hidden: string[] = [];
   let isStill = false;
   let isFrozen = false;
@@ -40,6 +41,9 @@ async function setup() {
     },
     async watchFocus(_window: number, listener: typeof moveFocus) {
       moveFocus = listener;
+    },
+    async watchLists(_window: number, listener: typeof noteList) {
+      noteList = listener;
     },
     async watchSymbols(listener: (symbols: KeySymbols) => void) {
       listener(new Map([[L, [0x6c, 0x4c]]]));
@@ -107,6 +111,7 @@ async function setup() {
     click,
     clickAt,
     hidden,
+    noteList: (isOpen: boolean) => noteList(isOpen),
     leave: () => moveFocus(false, now),
     isStill: () => isStill,
   };
@@ -124,6 +129,27 @@ test('what follows a command waits for whoever the command leads to, and comes i
   letGo();
   await settle();
   expect(arrived).toEqual([A, K, B, A]);
+});
+
+test('nobody tells of the keys that a list of the browser takes: it is waited for only until it has closed', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { type, arrived, noteList } = await setup();
+  noteList(true);
+  void type({ key: K, modifiers: CONTROL }, B, ENTER, A);
+  await vi.advanceTimersByTimeAsync(300);
+  expect(arrived).toEqual([K, B, ENTER]);
+  await vi.advanceTimersByTimeAsync(2_000); // the page is busy, and the list still there
+  expect(arrived).toEqual([K, B, ENTER]);
+  noteList(false);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(arrived).toEqual([K, B, ENTER, A]);
+
+  noteList(true);
+  void type({ key: K, modifiers: CONTROL }, B);
+  noteList(false); // it had been closing, and the page may get the command
+  await vi.advanceTimersByTimeAsync(300);
+  expect(arrived).toEqual([K, B, ENTER, A, K]);
 });
 
 test('after a click keys wait until a page has told of it, though that is busy for a while', async () => {

@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { describe, expect, onTestFinished, test } from 'vitest';
 import { hasProgram, startPrivateDesktop, until } from '../../../testing/desk/private-desktop';
+import { request, X11Link } from '../../x11-link';
 import { createKeyHold } from './key-hold';
 import { X11Input } from './x11-input';
 import { X11Keys } from './x11-keys';
@@ -76,5 +77,30 @@ describe.skipIf(!['Xvfb', 'xdotool', 'xev'].every(hasProgram))('on a real displa
     await xdotool('key', 'e');
     await until(() => seen().includes('e'), 'a later key');
     expect(seen()).not.toContain('l');
+  });
+
+  test("it tells when a list of the window's program opens and closes, and of no tooltip", async () => {
+    const desktop = await startPrivateDesktop();
+    onTestFinished(() => desktop.stop());
+    await desktop.startScreen();
+    const link = new X11Link(desktop);
+    onTestFinished(() => link.close());
+    const { root, firstId } = await link.open();
+    const told: boolean[] = [];
+    await new X11Keys(desktop).watchLists(firstId, (isOpen) => told.push(isOpen));
+    const [createWindow, destroyWindow, mapWindow, changeProperty] = [1, 4, 8, 18];
+    const [place, size, border, kind, visual, unmanaged] = [0, 1 | (1 << 16), 1 << 16, 0, 0x200, 1];
+    async function show(window: number, type: string) {
+      const [name, value] = [await link.readAtom('_NET_WM_WINDOW_TYPE'), await link.readAtom(type)];
+      await link.send(request(createWindow, 0, [window, root, place, size, border, kind, visual, unmanaged]));
+      await link.send(request(changeProperty, 0, [window, name, 4, 32, 1, value]));
+      await link.send(request(mapWindow, 0, [window]));
+    }
+    await show(firstId + 1, '_NET_WM_WINDOW_TYPE_TOOLTIP');
+    await show(firstId + 2, '_NET_WM_WINDOW_TYPE_MENU');
+    await until(() => told.includes(true), 'the list');
+    await link.send(request(destroyWindow, 0, [firstId + 2]));
+    await until(() => told.at(-1) === false, 'its end');
+    expect(told).toEqual([true, false]);
   });
 });

@@ -6,6 +6,7 @@ import { type KeySymbols, watchSymbols } from '../../x11-symbols';
 export type KeyGrab = { key: number; modifiers: number };
 export type GrabbedKey = KeyGrab & { time: number };
 
+const CHANGE_ATTRIBUTES = 2;
 const GRAB_KEYBOARD = 31;
 const UNGRAB_KEYBOARD = 32;
 const GRAB_KEY = 33;
@@ -13,6 +14,10 @@ const UNGRAB_KEY = 34;
 const ALLOW_EVENTS = 35;
 const KEY_PRESS = 2;
 const KEY_RELEASE = 3;
+const DESTROY_NOTIFY = 17;
+const MAP_NOTIFY = 19;
+const EVENT_MASK = 0x800;
+const SUBSTRUCTURE_NEWS = 0x8_0000;
 const FAKE_INPUT = 2;
 const [XI_FOCUS_IN, XI_FOCUS_OUT] = [9, 10];
 /** Only somebody has taken the keyboard for a while, as we do; or the focus went to a part of the window. */
@@ -48,6 +53,28 @@ export class X11Keys {
       if (mode === TAKEN || mode === GIVEN_BACK || detail === TO_A_PART) return;
       listener(event.readUInt16LE(8) === XI_FOCUS_IN, event.readUInt32LE(12));
     });
+  }
+
+  /**
+   * Tells whether a list of the window's program is open, as that of a `<select>`, or a calendar. Each is a window beside
+   * the other, which keeps the keyboard.
+   */
+  async watchLists(window: XWindow, listener: (isOpen: boolean) => void): Promise<void> {
+    const { root, idMask } = await this.#link.open();
+    const menu = await this.#link.readAtom('_NET_WM_WINDOW_TYPE_MENU');
+    const open = new Set<XWindow>();
+    this.#link.on(MAP_NOTIFY, async (event) => {
+      const found = event.readUInt32LE(8);
+      if ((found & ~idMask) !== (window & ~idMask)) return;
+      const type = await this.#link.readProperty(found, '_NET_WM_WINDOW_TYPE'); // none once the window has gone
+      if (type.length < 4 || type.readUInt32LE(0) !== menu) return;
+      open.add(found);
+      listener(true);
+    });
+    this.#link.on(DESTROY_NOTIFY, (event) => {
+      if (open.delete(event.readUInt32LE(8))) listener(open.size > 0);
+    });
+    await this.#link.send(request(CHANGE_ATTRIBUTES, 0, [root, EVENT_MASK, SUBSTRUCTURE_NEWS]));
   }
 
   watchSymbols(listener: (symbols: KeySymbols) => void): Promise<void> {
