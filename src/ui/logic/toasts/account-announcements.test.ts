@@ -1,8 +1,8 @@
-// @vitest-environment happy-dom
 import assert from 'node:assert/strict';
-import { afterEach, test, vi } from 'vitest';
+import { afterEach, beforeEach, test } from 'vitest';
 import type { AccountState } from '../../../shared/online/account-state';
 import { setAccountStatus } from '../../state/live-resources/account-status';
+import { windowSeenResource } from '../../state/live-resources/window-seen';
 import { useAppStore } from '../../state/store/app-store';
 import { startAccountAnnouncements } from './account-announcements';
 import { toast, useToastStore } from './toast-queue';
@@ -13,6 +13,7 @@ const setLocked = (locked: boolean) => useAppStore.setState(({ lock }) => ({ loc
 const said = () => useToastStore.getState().toasts.map(({ title }) => title);
 
 let stop = () => {};
+beforeEach(() => windowSeenResource.set(true));
 afterEach(() => {
   stop();
   toast.dismiss();
@@ -33,11 +34,10 @@ test('greets whoever signs in, once it is known who that is', () => {
 test('waits behind the browser in which the person signed in', () => {
   stop = startAccountAnnouncements();
   setAccountStatus(status('signed_out'));
-  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  windowSeenResource.set(false);
   setAccountStatus(status('signed_in', 'ani@example.com'));
   assert.deepEqual(said(), []);
-  focus.mockRestore();
-  window.dispatchEvent(new Event('focus'));
+  windowSeenResource.set(true);
   assert.equal(said().length, 1);
 });
 

@@ -1,6 +1,7 @@
 // Greets the user after signing in. The account that is there when the application starts is no news.
 import type { AccountState } from '../../../shared/online/account-state';
 import { accountStatusResource } from '../../state/live-resources/account-status';
+import { windowSeenResource } from '../../state/live-resources/window-seen';
 import { useAppStore } from '../../state/store/app-store';
 import { getTranslator } from '../../texts/ui-translator';
 import { toast } from './toast-queue';
@@ -14,7 +15,7 @@ type AccountAnnouncement = {
 };
 
 /** Whoever signs in has their browser before the window. */
-const isSeen = () => !useAppStore.getState().lock.locked && document.hasFocus();
+const isSeen = () => !useAppStore.getState().lock.locked && windowSeenResource.get().data === true;
 
 function showAccountAnnouncement({ email, memoryOnly }: AccountAnnouncement) {
   const { t } = getTranslator();
@@ -55,10 +56,11 @@ export function startAccountAnnouncements(): () => void {
     }
   });
   const endLock = useAppStore.subscribe(showOnceSeen);
-  window.addEventListener('focus', showOnceSeen);
+  windowSeenResource.ensure();
+  const endSeen = windowSeenResource.store.subscribe(showOnceSeen);
   return () => {
     endAccount();
     endLock();
-    window.removeEventListener('focus', showOnceSeen);
+    endSeen();
   };
 }

@@ -1,6 +1,6 @@
 // Whether the user can see the window now: what is meant for their eyes waits until then.
-import { useEffect, useState, useSyncExternalStore } from 'react';
-import { getBridge } from '../../../state/bridge/bridge';
+import { useSyncExternalStore } from 'react';
+import { windowSeenResource } from '../../../state/live-resources/window-seen';
 
 function onVisibility(listener: () => void) {
   document.addEventListener('visibilitychange', listener);
@@ -8,25 +8,8 @@ function onVisibility(listener: () => void) {
 }
 
 export function useWindowSeen(): boolean {
-  const [isSeen, setIsSeen] = useState(false);
+  const isSeen = windowSeenResource.use(({ data }) => data === true);
   const isVisible = useSyncExternalStore(onVisibility, () => document.visibilityState === 'visible');
-  useEffect(() => {
-    let isSettled = false; // an event is newer than the answer
-    const end = getBridge().on('window:seenChanged', (next) => {
-      isSettled = true;
-      setIsSeen(next);
-    });
-    getBridge()
-      .invoke('window:isSeen')
-      .then((answer) => {
-        if (!isSettled) setIsSeen(answer);
-      })
-      .catch(() => {}); // then the next event tells
-    return () => {
-      isSettled = true;
-      end();
-    };
-  }, []);
   return isSeen && isVisible;
 }
 
