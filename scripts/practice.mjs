@@ -1,4 +1,5 @@
 // Starts the application as `npm start` does, but on data of its own and with the practice pages as its services.
+import './node-version.mjs';
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { ensureDesktop, ensurePackages, root } from './setup.mjs';

@@ -3,6 +3,7 @@
 //   npm run release -- --keys FOLDER [--server URL] [--to FOLDER] [--version X.Y.Z] [--rollout 1-100] [--revoke KEY]
 //                      [--least X.Y.Z]
 // docs/releases.md tells more.
+import './node-version.mjs';
 import { spawnSync } from 'node:child_process';
 import { createHash, createPublicKey } from 'node:crypto';
 import {

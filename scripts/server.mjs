@@ -1,4 +1,5 @@
 // `npm run server` runs the local server alone; `npm run token` makes a token for an assistant.
+import './node-version.mjs';
 import { spawnSync } from 'node:child_process';
 import { buildIfStale } from './build.mjs';
 import { commandWords, keepServerRunning } from './local-server.mjs';

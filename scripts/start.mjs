@@ -1,6 +1,7 @@
 #!/usr/bin/env node
 // Starts the application and the local server. Arguments go on to the application:
 // `npm start -- --verbose` shows its log here too.
+import './node-version.mjs';
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { buildIfStale } from './build.mjs';

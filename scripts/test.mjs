@@ -1,4 +1,5 @@
 // Everything that must hold before a change lands: types, borders, style, and all tests.
+import './node-version.mjs';
 import { spawnSync } from 'node:child_process';
 import { failedFiles, forgetFailedFiles } from './failed-files.mjs';
 import { forgetLeftOutTests, leftOutTests } from './left-out-tests.mjs';

@@ -63,7 +63,7 @@ export function compileTunnelProgram(program, version) {
 /** For a start, which waits for no large download and goes on without the program. */
 export function buildTunnelProgramIfAble() {
   if (isFresh() || (listMissing(GO_TOOLS).length === 0 && compile())) return;
-  console.log('WireGuard profiles need the tunnel program. This installs Go and builds it:\n  npm run tunnel');
+  console.log('If you want WireGuard profiles, this installs Go and builds what they need:\n  npm run tunnel');
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) ensureTunnelProgram();
