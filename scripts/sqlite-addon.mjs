@@ -49,7 +49,9 @@ function compile() {
   cpSync(sqlite, workshop, { recursive: true });
   const { status, stderr } = spawnSync('npm', ['run', 'build-release'], {
     cwd: workshop,
-    env: { ...process.env, ...headers, CFLAGS: '-O1', JOBS: 'max' }, // -O1 halves the wait
+    // -O1 halves the wait. Debian's tools link the system's Node into each addon: any other one that loads it has two of
+    // them, and breaks down when it ends.
+    env: { ...process.env, ...headers, CFLAGS: '-O1', JOBS: 'max', MAKEFLAGS: 'LIBS=' },
     encoding: 'utf8',
     maxBuffer: 2 ** 26,
     shell: process.platform === 'win32',
