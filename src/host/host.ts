@@ -66,6 +66,7 @@ import { createTooltips } from './desktop/tooltips';
 import { createTrayFactory } from './desktop/tray';
 import { X11KeyGrabs } from './desktop/x11-key-grabs';
 import type { ReportError } from './events';
+import { allowAllLetters } from './file-name-letters';
 import type { PressedKey } from './in-page/key-rules';
 import { createKnownServers } from './known-servers';
 import { createPartitions } from './partition/partitions';
@@ -87,7 +88,8 @@ export type HostOptions = {
 const END_LIMIT_MS = 20_000;
 
 export function createHost(options: HostOptions): Host {
-  const { appFolder, environment = process.env, isPackaged = false, report = reportToErrors } = options;
+  const { appFolder, isPackaged = false, report = reportToErrors } = options;
+  const environment = allowAllLetters(options.environment ?? process.env);
   const { productName: name, version } = JSON.parse(readFileSync(join(appFolder, 'package.json'), 'utf8')) as {
     productName: string;
     version: string;
