@@ -37,7 +37,8 @@ const ERROR = 3;
 const SIGNAL = 4;
 const NO_REPLY_EXPECTED = 1;
 const CALL_TIMEOUT_MS = 10_000;
-const CONNECT_TIMEOUT_MS = 3_000;
+/** Right after the login a slow computer is busy. Without the bus there would be no keyring, and so no sign-in. */
+const CONNECT_TIMEOUT_MS = 30_000;
 const DAEMON = { service: 'org.freedesktop.DBus', path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus' };
 
 type Waiting = { resolve(body: readonly unknown[]): void; reject(error: Error): void; timer: NodeJS.Timeout };
