@@ -4,6 +4,12 @@ import type { Bus, BusCall } from './bus';
 const SERVICE = 'org.freedesktop.secrets';
 const ROOT = '/org/freedesktop/secrets';
 const INTERFACE = 'org.freedesktop.Secret';
+/** KDE's wallet is a keyring, too, but only from its start on, and no login without a password starts it. */
+const WALLETS = ['6', '5'].map((version) => ({
+  service: `org.kde.kwalletd${version}`,
+  path: `/modules/kwalletd${version}`,
+  interface: 'org.kde.KWallet',
+}));
 const NOTHING = '/'; // the service's word for "no object"
 /** The user may have to type the keyring's password first. */
 const PROMPT_TIMEOUT_MS = 10 * 60_000;
@@ -19,6 +25,14 @@ export type KeyringDeps = {
 export const hasKeyring = (bus: Bus) => bus.hasService(SERVICE);
 export const onKeyringStarted = (bus: Bus, listener: () => void) =>
   bus.followService(SERVICE, (isRunning) => isRunning && listener());
+
+/** Starts the keyring of a desktop that has it, but does not run it yet. */
+export async function wakeKeyring(bus: Bus): Promise<void> {
+  if (hasKeyring(bus)) return;
+  const wallet = WALLETS.find(({ service }) => bus.hasService(service));
+  // It answers once it is ready; one that the person has switched off ends without a word.
+  if (wallet) await bus.call({ ...wallet, member: 'isEnabled' }).catch(() => {});
+}
 
 /** The kept key; a new one from `makeKey` when there is none yet. Fails when the user refuses to open the keyring. */
 export async function fetchKey(

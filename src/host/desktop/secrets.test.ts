@@ -47,6 +47,18 @@ describe.skipIf(!hasProgram('gnome-keyring-daemon'))('with the keyring of GNOME'
     expect([desktop.errors, secrets.backend]).toEqual([[], 'basic_text']);
   });
 
+  test('the wallet of KDE is a keyring that nobody may have started yet', async () => {
+    const wallet = await desktop.own('org.kde.kwalletd6');
+    const run = async () => {
+      await desktop.startKeyring();
+      return [true];
+    };
+    wallet.serve('/modules/kwalletd6', 'org.kde.KWallet', { methods: { isEnabled: { takes: '', gives: 'b', run } } });
+    const { secrets, start } = await open();
+    await start();
+    expect([secrets.isAvailable(), secrets.backend, desktop.errors]).toEqual([true, 'gnome_libsecret', []]);
+  });
+
   test('two starts of the application share one key', async () => {
     await desktop.startKeyring();
     const [first, second] = [await open(), await open()];

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { Secrets } from '../api';
 import { waitAtMost } from '../wait-at-most';
 import type { Bus } from './bus';
-import { fetchKey, hasKeyring, onKeyringStarted } from './keyring';
+import { fetchKey, hasKeyring, onKeyringStarted, wakeKeyring } from './keyring';
 
 export type SecretsDeps = {
   bus: Bus;
@@ -43,7 +43,9 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
   }
 
   async function tryAgain({ mayAsk }: { mayAsk: boolean }) {
-    if (key || !hasKeyring(bus)) return;
+    if (key) return;
+    if (mayAsk) await wakeKeyring(bus);
+    if (!hasKeyring(bus)) return;
     if (!mayAsk) return asking ? undefined : loadKey(false).catch(() => {}); // still locked
     // One question at a time.
     asking ??= loadKey(true)
@@ -73,7 +75,8 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
     secrets,
     /** Ends before the browser starts, which must know its own store. */
     async start() {
-      hasKeyringService = hasKeyring(bus);
+      await wakeKeyring(bus);
+      hasKeyringService = hasKeyring(bus); // now: it may end while it asks
       await tryAgain({ mayAsk: true });
       onKeyringStarted(bus, () => void tryAgain({ mayAsk: false }));
     },
