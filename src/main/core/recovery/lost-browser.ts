@@ -22,8 +22,8 @@ export const createLostBrowserRestart =
   ({ host, gate, restart, saving, hasCrashedBefore, tellPerson }: LostBrowserDeps) =>
   (reason: GoneReason): void => {
     saving.flushStores();
-    // When the user logs out, the browser loses its screen and ends with a failure. It ends in order when somebody else
-    // asks it to, as `killall chromium` does, which was meant for the user's own browser.
+    // When the user logs out, the browser loses its screen. Some then end with a failure, others in order, as after a
+    // `killall chromium`, which was meant for the user's own browser: only the host can tell the two apart.
     const isCrash = reason !== 'crashed' && !gate.isQuitting() && !gate.isSystemEnding();
     if (!isCrash) return;
     if (host.app.uptimeMs >= WORKED_FOR_MS || !hasCrashedBefore()) restart.schedule();
