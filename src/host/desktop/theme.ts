@@ -16,8 +16,10 @@ const SETTINGS = {
   interface: 'org.freedesktop.portal.Settings',
 };
 const COLOUR_SCHEME = ['org.freedesktop.appearance', 'color-scheme'] as const;
+/** XFCE has no other wish than the name of its theme, such as "Greybird-dark". */
+const THEME_NAME = ['org.gnome.desktop.interface', 'gtk-theme'] as const;
 const START_WAITS_MS = 150;
-const DARK = 1; // 2 is light, 0 no wish
+const [NO_WISH, DARK] = [0, 1]; // 2 is light
 
 export function createTheme({ bus, onError }: ThemeDeps) {
   const changed = createEventSource(onError);
@@ -65,21 +67,25 @@ export function createTheme({ bus, onError }: ThemeDeps) {
     /** Asks the desktop before the browser runs, so that the first window has the right colours. */
     async start() {
       if (!bus.hasService(SETTINGS.service)) return;
-      const apply = (scheme: unknown) => {
+      const told = new Map<string, unknown>();
+      const note = (key: string, value: unknown) => {
+        const scheme = told.set(key, value).get(COLOUR_SCHEME[1]);
+        if (scheme === undefined) return;
         isToldByDesktop = true;
+        const hasDarkTheme = /dark$/i.test(String(told.get(THEME_NAME[1])));
         change(() => {
-          systemPrefersDark = scheme === DARK;
+          systemPrefersDark = scheme === DARK || (scheme === NO_WISH && hasDarkTheme);
         });
       };
+      const wishes = [THEME_NAME, COLOUR_SCHEME];
       bus.follow({ ...SETTINGS, member: 'SettingChanged' }, ({ args: [namespace, key, value] }) => {
-        if (namespace === COLOUR_SCHEME[0] && key === COLOUR_SCHEME[1]) apply(value);
+        if (wishes.some((wish) => namespace === wish[0] && key === wish[1])) note(String(key), value);
       });
-      const ask = { ...SETTINGS, member: 'Read', signature: 'ss', args: COLOUR_SCHEME };
-      const answer = bus.call(ask).then(([scheme]) => apply(scheme));
-      await waitAtMost(
-        START_WAITS_MS,
-        answer.catch(() => {}),
-      ); // some desktops lack that setting
+      const answers = wishes.map(async (wish) => {
+        const [value] = await bus.call({ ...SETTINGS, member: 'Read', signature: 'ss', args: wish });
+        note(wish[1], value);
+      });
+      await waitAtMost(START_WAITS_MS, Promise.allSettled(answers)); // some desktops lack such a setting
     },
     /** What the browser found out; the desktop's own word counts more. */
     updateLook({ prefersDark: isDark, prefersReducedMotion }: LookFact) {
