@@ -16,8 +16,8 @@ const AROUND = `<!doctype html><title>Notes</title><input><iframe style="width:9
 /** Stands still until the site has answered. */
 const busyAfter = (event: string) => `<!doctype html><title>Notes</title><input id="text"><script>
   text.focus();
-  document.addEventListener('${event}', () => {
-    if (document.hidden) return;
+  document.addEventListener('${event}', ({ type }) => {
+    if (type === 'visibilitychange' && document.hidden) return; // a letter may come first
     const request = new XMLHttpRequest();
     request.open('GET', location.pathname + '/work', false);
     request.send();
