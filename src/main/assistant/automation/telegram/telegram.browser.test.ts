@@ -158,11 +158,10 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
   test('the person finds the old message again that they were reading', async () => {
     await read('@agus_p', 50);
     await rig.underHold('telegram', async (driver, context) => {
-      const ask = (op: string) => driver.evaluate(TELEGRAM_AGENT.fn, { op, sel: TELEGRAM_AGENT.sel });
-      // To its first message: else older ones may yet come above the one that is read.
-      await expect
-        .poll(async () => [await ask('scrollUp'), await ask('scrollInfo')])
-        .toMatchObject([{ atTop: true }, { loading: false }]);
+      const ask = (request: object) => driver.evaluate(TELEGRAM_AGENT.fn, { sel: TELEGRAM_AGENT.sel, ...request });
+      await ask({ op: 'scrollUp' });
+      const { place } = (await adapter.currentChat(driver, context))!;
+      await ask({ op: 'goTo', place: { ...place, topPx: -5 } }); // older ones may yet load, but come out of sight
       const before = (await adapter.currentChat(driver, context))!;
       const { messages } = await adapter.readConversation(driver, request('Agus Pratama', 2), context);
       expect(messages.at(-1)?.text).toBe('Message 120');
