@@ -3,13 +3,12 @@ import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import ensureSqliteAddon from './sqlite-addon.mjs';
+import ensureSqliteAddon, { addonFile } from './sqlite-addon.mjs';
 
 const root = resolve(import.meta.dirname, '..');
 const folder = join(root, 'resources/bin', `${process.platform}-${process.arch}`);
 const chatEngineFile = join(folder, process.platform === 'win32' ? 'hvchat-engine.exe' : 'hvchat-engine');
 const addonBeside = join(folder, 'hvchat-sqlite.node');
-const addonFile = join(root, 'node_modules/better-sqlite3-multiple-ciphers/build/Release/better_sqlite3.node');
 
 const sha256 = (bytes) => createHash('sha256').update(bytes).digest('hex');
 

@@ -9,7 +9,7 @@ import { ensurePrograms } from './programs.mjs';
 const packages = resolve(import.meta.dirname, '../node_modules');
 const sqlite = join(packages, 'better-sqlite3-multiple-ciphers');
 const addonIn = (folder) => join(folder, 'build/Release/better_sqlite3.node');
-const addon = addonIn(sqlite);
+export const addonFile = addonIn(sqlite);
 /** Says which Node the addon in `node_modules` was made for. */
 const stamp = join(sqlite, 'build/made-for');
 const FETCH_LIMIT_MS = 20_000;
@@ -18,7 +18,7 @@ const COMPILER = ['g++', 'make', 'python3'].map((name) => ({ programs: [name], d
 export default function ensureSqliteAddon() {
   const { version } = JSON.parse(readFileSync(join(sqlite, 'package.json'), 'utf8'));
   const kind = `sqlite-${version}-node${process.versions.modules}-${process.platform}-${process.arch}`;
-  if (existsSync(addon) && existsSync(stamp) && readFileSync(stamp, 'utf8') === kind) return;
+  if (existsSync(addonFile) && existsSync(stamp) && readFileSync(stamp, 'utf8') === kind) return;
 
   const cached = join(cacheFolder, `${kind}.node`);
   mkdirSync(cacheFolder, { recursive: true });
@@ -26,11 +26,11 @@ export default function ensureSqliteAddon() {
     alone(`${cached}.lock`, () => {
       if (existsSync(cached)) return;
       if (!fetchPrebuilt()) compile();
-      copyWhole(addon, cached);
+      copyWhole(addonFile, cached);
       rmSync(join(sqlite, 'build'), { recursive: true }); // the compiler's leftovers
     });
   }
-  copyWhole(cached, addon);
+  copyWhole(cached, addonFile);
   writeFileSync(stamp, kind);
 }
 
@@ -56,7 +56,7 @@ function compile() {
     maxBuffer: 2 ** 26,
     shell: process.platform === 'win32',
   });
-  if (status === 0) copyWhole(addonIn(workshop), addon);
+  if (status === 0) copyWhole(addonIn(workshop), addonFile);
   rmSync(workshop, { recursive: true });
   if (status === 0) return;
   console.error(`${stderr?.slice(-2000)}\nSQLite could not be compiled. It needs g++, make and python3.`);
