@@ -1,12 +1,8 @@
 // The server as a program. `keep-server.ts` starts it, and tells it folder and port.
 import { parseArgs } from 'node:util';
-import { DamagedError, StartError } from '../frame/start-error';
+import { CANNOT_START, DamagedError, IS_DAMAGED, StartError } from '../frame/start-error';
 import { printToken } from './print-token';
 import { serve } from './serve';
-
-/** Starting again would not help. */
-const CANNOT_START = 2;
-const IS_DAMAGED = 3;
 
 try {
   const text = { type: 'string' } as const;
