@@ -27,7 +27,6 @@ export default function ensureSqliteAddon() {
       if (existsSync(cached)) return;
       if (!fetchPrebuilt()) compile();
       copyWhole(addonFile, cached);
-      rmSync(join(sqlite, 'build'), { recursive: true }); // the compiler's leftovers
     });
   }
   copyWhole(cached, addonFile);
