@@ -9,7 +9,7 @@ import type { LostLists } from './lost-lists';
 
 export type ListSweepsDeps = {
   registry: Pick<ServiceRegistry, 'list' | 'update' | 'loadedCleanly'>;
-  workspaces: Pick<WorkspaceService, 'list' | 'loadedCleanly'>;
+  workspaces: Pick<WorkspaceService, 'list' | 'loadProblem'>;
   lostLists: Pick<LostLists, 'isTrusted'>;
   log: Pick<Logger, 'warn'>;
   /** The time of day. */
@@ -29,7 +29,7 @@ export function createListSweeps({ registry, workspaces, lostLists, log, now = D
     async sweepDanglingWorkspaces(): Promise<void> {
       const find = () => danglingRefs(registry.list(), { workspaces: new Set(workspaces.list().map(({ id }) => id)) });
       if (find().length === 0 || !registry.loadedCleanly()) return;
-      if (!(await lostLists.isTrusted('workspaces.json', workspaces.loadedCleanly()))) return;
+      if (!(await lostLists.isTrusted('workspaces.json', workspaces.loadProblem()))) return;
       for (const { id, patch } of find()) {
         log.warn('rujukan workspace yatim dibersihkan', { id });
         update(id, patch);

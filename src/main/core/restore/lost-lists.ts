@@ -3,6 +3,7 @@
 import { readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Logger } from '../../base/logging/log';
+import type { PossibleLoss } from '../../base/storage/load-state-file';
 
 export type ListFile = 'services.json' | 'workspaces.json';
 
@@ -20,8 +21,6 @@ export function findRecentIncident(file: ListFile, names: readonly string[], now
 
 export type LostListsDeps = {
   userData: string;
-  /** What the user-data folder held before this run wrote anything; null when that is unknown. */
-  namesAtStart: readonly string[] | null;
   /** Told once of a list that is gone although something hangs on it. */
   onGone: (file: ListFile) => void;
   log: Pick<Logger, 'warn'>;
@@ -30,19 +29,19 @@ export type LostListsDeps = {
 };
 export type LostLists = ReturnType<typeof createLostLists>;
 
-export function createLostLists({ userData, namesAtStart, onGone, log, now = Date.now }: LostListsDeps) {
+export function createLostLists({ userData, onGone, log, now = Date.now }: LostListsDeps) {
   return Object.freeze({
     /** Ask only when the list lacks an entry for something. False: leave that alone. */
-    async isTrusted(file: ListFile, loadedCleanly: boolean): Promise<boolean> {
+    async isTrusted(file: ListFile, problem: PossibleLoss | null): Promise<boolean> {
       const refuse = (reason: string, incident?: string) => {
         log.warn('sapuan dilewati: daftar mungkin tidak utuh', { file, reason, incident });
         return false;
       };
       const names = await readdir(userData).catch(() => null);
-      if (!names || !namesAtStart) return refuse('folder data tidak terbaca');
+      if (!names) return refuse('folder data tidak terbaca');
       const incident = findRecentIncident(file, names, now());
       if (incident) return refuse('insiden masih baru', incident);
-      if (namesAtStart.includes(file)) return loadedCleanly || refuse('tidak dimuat utuh');
+      if (problem !== 'missing') return problem === null || refuse('tidak dimuat utuh');
       // The next start finds a new list, so this must be remembered.
       const name = `${file}.missing-${now()}`;
       await writeFile(join(userData, name), '');

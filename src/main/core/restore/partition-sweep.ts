@@ -30,7 +30,7 @@ export async function purgePartitionDir(userData: string, serviceId: string): Pr
 
 export type PartitionSweepDeps = {
   userData: string;
-  registry: Pick<ServiceRegistry, 'get' | 'pendingPurge' | 'markPurged' | 'loadedCleanly'>;
+  registry: Pick<ServiceRegistry, 'get' | 'pendingPurge' | 'markPurged' | 'loadProblem'>;
   lostLists: Pick<LostLists, 'isTrusted'>;
   log: Logger;
 };
@@ -61,7 +61,7 @@ export function createPartitionSweep({ userData, registry, lostLists, log }: Par
   async function sweepOrphanPartitions() {
     const orphans = listPartitions(userData).filter((id) => !registry.get(id));
     if (orphans.length === 0) return;
-    if (!(await lostLists.isTrusted('services.json', registry.loadedCleanly()))) return;
+    if (!(await lostLists.isTrusted('services.json', registry.loadProblem()))) return;
     const { length: count } = await deleteAll(orphans);
     if (count > 0) log.info('partisi layanan yatim dibersihkan', { count });
   }

@@ -7,6 +7,7 @@ import type { ServiceInstance } from '../../../shared/services/service';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { testService } from '../../../testing/fixtures/test-views';
 import { nullLogger } from '../../base/logging/logger';
+import type { PossibleLoss } from '../../base/storage/load-state-file';
 import { getDefinition } from '../../services/catalog/catalog';
 import { createListSweeps } from './list-sweeps';
 import { createLostLists, findRecentIncident } from './lost-lists';
@@ -132,7 +133,10 @@ test('an incident with a list counts for thirty days, and the newest is named', 
   for (const [names, found] of cases) assert.equal(findRecentIncident('services.json', names, NOW), found);
 });
 
-function setupSweeps(files: readonly string[], { loadedCleanly = true, removed = [] as string[] } = {}) {
+function setupSweeps(
+  files: readonly string[],
+  { problem = null as PossibleLoss | null, removed = [] as string[] } = {},
+) {
   const userData = mkdtempSync(join(tmpdir(), 'sweep-'));
   folders.push(userData);
   for (const id of ['telegram-00000a', 'telegram-00000b', 'not an id']) {
@@ -149,14 +153,14 @@ function setupSweeps(files: readonly string[], { loadedCleanly = true, removed =
       patches.push(patch);
       return known;
     },
-    loadedCleanly: () => loadedCleanly,
+    loadedCleanly: () => true,
+    loadProblem: () => problem,
     pendingPurge: () => removed,
     markPurged: (ids: readonly string[]) => void purged.push(...ids),
   };
   const gone: string[] = [];
   const lostLists = createLostLists({
     userData,
-    namesAtStart: files,
     onGone: (file) => void gone.push(file),
     log: nullLogger,
     now: () => NOW,
@@ -169,7 +173,7 @@ function setupSweeps(files: readonly string[], { loadedCleanly = true, removed =
     sweep: createPartitionSweep({ userData, registry, lostLists, log: nullLogger }),
     lists: createListSweeps({
       registry,
-      workspaces: { list: () => [], loadedCleanly: () => true },
+      workspaces: { list: () => [], loadProblem: () => problem },
       lostLists,
       log: nullLogger,
       now: () => NOW,
@@ -189,9 +193,9 @@ test('deletes the storage of services that are gone, and no other', async () => 
 test('deletes no sign-in while the list of services may be incomplete', async () => {
   const recent = incident('services.json.corrupt', 10);
   const cases = [
-    setupSweeps(['services.json'], { loadedCleanly: false }),
+    setupSweeps(['services.json'], { problem: 'corrupt' }),
     setupSweeps(['services.json', recent]),
-    setupSweeps([], { loadedCleanly: false }),
+    setupSweeps([], { problem: 'missing' }),
   ];
   for (const { sweep, partitions } of cases) {
     await sweep();
@@ -211,7 +215,7 @@ test('clears references and snoozes, but no reference because of a lost list of 
   whole.lists.sweepSnoozes();
   assert.deepEqual(whole.patches, [{ workspaceId: null }, { snoozeUntil: null }]);
 
-  const lost = setupSweeps([]);
+  const lost = setupSweeps([], { problem: 'missing' });
   await lost.lists.sweepDanglingWorkspaces();
   assert.deepEqual(lost.patches, []);
 });

@@ -13,17 +13,14 @@ const SNOOZE_SWEEP_MS = 30_000;
 
 export type TidyUpDeps = {
   userData: string;
-  /** What the user-data folder held before this run wrote anything. */
-  namesAtStart: readonly string[] | null;
   core: Pick<Core, 'registry' | 'workspaces' | 'notices'>;
   timers: Pick<Timers, 'every'>;
   log: Logger;
 };
 
-export function tidyUp({ userData, namesAtStart, core, timers, log }: TidyUpDeps): Unsubscribe {
+export function tidyUp({ userData, core, timers, log }: TidyUpDeps): Unsubscribe {
   const lostLists = createLostLists({
     userData,
-    namesAtStart,
     onGone: (file) => core.notices.fileGone(file === 'services.json' ? 'services' : 'workspaces'),
     log,
   });

@@ -123,7 +123,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       steps[name] = Math.round(app.uptimeMs);
     };
     noteStep('loaded');
-    const namesAtStart = readUserDataEntries(userData);
+    const isFresh = isFreshInstall(readUserDataEntries(userData));
     const overrides = parseTestOverrides({ env: environment, isPackaged: app.isPackaged, warn: log.warn });
     let mainWindow: MainWindowController | null = null;
     const testHook = overrides.e2e ? createCoreTestHook(log) : null;
@@ -141,7 +141,6 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       onPersistentFailure: notices.storeFailed,
       timers,
     });
-    const isFresh = isFreshInstall(namesAtStart);
     notices.fileLoaded('settings', settings.loadProblem());
     if (!isFresh && settings.loadProblem() === 'missing') notices.fileGone('settings');
     prepareBrowser({
@@ -224,7 +223,6 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       startState,
       push,
       timers,
-      namesAtStart,
       isFreshInstall: isFresh,
       splash,
       onWindow(created) {

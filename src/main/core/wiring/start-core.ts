@@ -47,8 +47,6 @@ export type StartCoreDeps = {
   overrides: TestOverrides;
   userData: string;
   logsFolder: string;
-  /** What the user-data folder held before this run wrote anything. */
-  namesAtStart: readonly string[] | null;
   isFreshInstall: boolean;
   launchedAtLogin: boolean;
   startState: StartState;
@@ -61,7 +59,7 @@ export type StartCoreDeps = {
 };
 
 export function startCore(deps: StartCoreDeps) {
-  const { host, environment, overrides, userData, namesAtStart, push, timers, log } = deps;
+  const { host, environment, overrides, userData, push, timers, log } = deps;
   const { launchedAtLogin, startState, splash } = deps;
   const { core, desktop, features, featureUiParts, diagnostics, gate, restart, restartNow, saving, servers, testHook } =
     deps.composed;
@@ -205,7 +203,7 @@ export function startCore(deps: StartCoreDeps) {
       () => writeMenuEntry({ app: host.app, environment, log }),
     ];
     for (const step of steps) attemptStep(step);
-    undo.push(tidyUp({ userData, namesAtStart, core, timers, log }));
+    undo.push(tidyUp({ userData, core, timers, log }));
   }
 
   function tellOfCrashes() {

@@ -127,5 +127,5 @@ test('a damaged file keeps its good workspaces', () => {
     workspaces.list().map(({ name }) => name),
     ['Good'],
   );
-  assert.equal(workspaces.loadedCleanly(), false);
+  assert.equal(workspaces.loadProblem(), 'repaired');
 });

@@ -247,7 +247,6 @@ export function createWorkspaceService(deps: WorkspaceServiceDeps) {
       changed.on(() => listener([...workspaces()])),
     onActiveChange: activeChanged.on,
 
-    loadedCleanly: () => store.possibleLoss() === null,
     loadProblem: () => store.possibleLoss(),
     flush: () => store.flush(),
     /** After `flush`: whether the file holds all of it. */
