@@ -288,12 +288,12 @@ export function createHost(options: HostOptions): Host {
     theme,
     onNetworkReturned: () => application.events.networkReturned.emit(),
   });
-  async function start() {
+  async function start(onKeyringLocked: () => void) {
     makePrivateFolder(userDataFolder);
     browser(); // a missing browser is told before anything else begins
     await engine.start(partitions.start, async () => {
       await Promise.all([sessionBus.open(), systemBus.open()]);
-      await Promise.all([secrets.start(), theme.start(), shortcuts.start()]);
+      await Promise.all([secrets.start(onKeyringLocked), theme.start(), shortcuts.start()]);
       power.start();
     });
     engine.protocol.root.send('SystemInfo.getInfo').then(

@@ -7,8 +7,12 @@ import { createSecrets } from './secrets';
 let desktop: Awaited<ReturnType<typeof startPrivateDesktop>>;
 beforeEach(async () => {
   desktop = await startPrivateDesktop();
+  timesLocked = 0;
 });
 afterEach(() => desktop.stop());
+
+let timesLocked = 0;
+const onLocked = () => void timesLocked++;
 
 const open = async () => {
   const onError = (error: unknown) => desktop.errors.push(error);
@@ -18,7 +22,7 @@ const open = async () => {
 
 test('no keyring: not available, and nothing is sealed with a made-up key', async () => {
   const { secrets, start } = await open();
-  await start();
+  await start(onLocked);
   expect([secrets.isAvailable(), secrets.backend]).toEqual([false, 'basic_text']);
   expect(() => secrets.encrypt('PIN')).toThrow();
 });
@@ -38,10 +42,27 @@ test('the test key lasts for its folder, is private, and opens nothing that was 
   }
 });
 
+test('nobody waits for the answer whether there shall be a keyring at all', async () => {
+  const service = await desktop.own('org.freedesktop.secrets');
+  const answer = (takes: string, gives: string, ...answers: unknown[]) => ({ takes, gives, run: () => answers });
+  service.serve('/org/freedesktop/secrets', 'org.freedesktop.Secret.Service', {
+    methods: {
+      OpenSession: answer('sv', 'vo', ['s', ''], '/session/1'),
+      SearchItems: answer('a{ss}', 'aoao', [], []),
+      ReadAlias: answer('s', 'o', '/'),
+      CreateCollection: answer('a{sv}s', 'oo', '/', '/prompt/1'),
+    },
+  });
+  service.serve('/prompt/1', 'org.freedesktop.Secret.Prompt', { methods: { Prompt: answer('s', '') } });
+  const { browserPasswordStore, start } = await open();
+  await start(onLocked);
+  expect([browserPasswordStore(), timesLocked, desktop.errors]).toEqual(['basic', 0, []]);
+});
+
 describe.skipIf(!hasProgram('gnome-keyring-daemon'))('with the keyring of GNOME', () => {
   test('a keyring that comes later is noticed, and the browser keeps the store that it began with', async () => {
     const { secrets, start } = await open();
-    await start();
+    await start(onLocked);
     await desktop.startKeyring();
     await expect.poll(secrets.isAvailable, { timeout: 10_000 }).toBe(true);
     expect([desktop.errors, secrets.backend]).toEqual([[], 'basic_text']);
@@ -55,14 +76,23 @@ describe.skipIf(!hasProgram('gnome-keyring-daemon'))('with the keyring of GNOME'
     };
     wallet.serve('/modules/kwalletd6', 'org.kde.KWallet', { methods: { isEnabled: { takes: '', gives: 'b', run } } });
     const { secrets, start } = await open();
-    await start();
+    await start(onLocked);
     expect([secrets.isAvailable(), secrets.backend, desktop.errors]).toEqual([true, 'gnome_libsecret', []]);
+  });
+
+  test('one that has sealed something and stays locked is told, and the browser does not ask for it again', async () => {
+    await desktop.startKeyring();
+    await (await open()).start(onLocked);
+    await desktop.lockKeyring();
+    const { browserPasswordStore, start } = await open();
+    await start(onLocked);
+    expect([browserPasswordStore(), timesLocked]).toEqual(['basic', 1]);
   });
 
   test('two starts of the application share one key', async () => {
     await desktop.startKeyring();
     const [first, second] = [await open(), await open()];
-    await Promise.all([first.start(), second.start()]);
+    await Promise.all([first.start(onLocked), second.start(onLocked)]);
     expect(desktop.errors).toEqual([]);
     expect([first.secrets.isAvailable(), first.browserPasswordStore()]).toEqual([true, 'gnome-libsecret']);
     expect(second.secrets.decrypt(first.secrets.encrypt('rahasia'))).toBe('rahasia');

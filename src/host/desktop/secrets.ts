@@ -19,15 +19,16 @@ const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 const MARK = Buffer.from('hv1'); // tells our bytes, and the way they are sealed, from others
 /** The user may be asked for the keyring's password. When nobody answers, the key is used as soon as it comes. */
-const START_WAITS_MS = 120_000;
+const MAX_WAIT_MS = 120_000;
 const ATTRIBUTES = { application: 'halvana', use: 'storage' };
 
 export function createSecrets({ bus, appName, userDataFolder, onError }: SecretsDeps) {
   let key: Buffer | null = null;
   let isTestKey = false;
-  // Not whether the keyring is open now: a browser that seals with the keyring today must find its cookies tomorrow,
-  // also when the user opens the keyring late.
-  let hasKeyringService = false;
+  let sealsCookies = false;
+  /** There is a keyring, but nothing of ours was sealed before this start. */
+  let isFirst = false;
+  let noteAskedFirst = () => {};
 
   let asking: Promise<void> | null = null;
 
@@ -37,7 +38,12 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
   };
 
   async function loadKey(mayAsk: boolean) {
-    const kept = await fetchKey({ bus, appName, attributes: ATTRIBUTES, mayAsk }, () => randomBytes(KEY_BYTES));
+    const onFirst = (isAsking: boolean) => {
+      isFirst = true;
+      if (isAsking) noteAskedFirst();
+    };
+    const wish = { bus, appName, attributes: ATTRIBUTES, mayAsk, onFirst };
+    const kept = await fetchKey(wish, () => randomBytes(KEY_BYTES));
     if (kept.length !== KEY_BYTES) throw new Error('The keyring holds another kind of key');
     if (!isTestKey) key = kept;
   }
@@ -47,13 +53,17 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
     if (mayAsk) await wakeKeyring(bus);
     if (!hasKeyring(bus)) return;
     if (!mayAsk) return asking ? undefined : loadKey(false).catch(() => {}); // still locked
-    // One question at a time.
+    await waitAtMost(MAX_WAIT_MS, askOnce());
+  }
+
+  /** One question at a time. */
+  function askOnce() {
     asking ??= loadKey(true)
       .catch(onError)
       .finally(() => {
         asking = null;
       });
-    await waitAtMost(START_WAITS_MS, asking);
+    return asking;
   }
 
   const secrets: Secrets = Object.freeze({
@@ -62,7 +72,7 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
     encrypt: (text: string) => seal(requireKey(), text),
     decrypt: (bytes: Uint8Array) => unseal(requireKey(), bytes),
     get backend() {
-      return hasKeyringService && !isTestKey ? 'gnome_libsecret' : 'basic_text';
+      return sealsCookies && !isTestKey ? 'gnome_libsecret' : 'basic_text';
     },
     useTestKey() {
       key = readOrMakeKeyFile(join(userDataFolder(), 'test-secret-key'));
@@ -73,11 +83,21 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
 
   return Object.freeze({
     secrets,
-    /** Ends before the browser starts, which must know its own store. */
-    async start() {
+    /**
+     * Ends before the browser starts. That forgets all cookies that it cannot open, and shows nothing while it asks for
+     * the keyring's password by itself. So it gets only a keyring that is open, and `onLocked` hears when ours is not.
+     */
+    async start(onLocked: () => void) {
       await wakeKeyring(bus);
-      hasKeyringService = hasKeyring(bus); // now: it may end while it asks
-      await tryAgain({ mayAsk: true });
+      if (!key && hasKeyring(bus)) {
+        // Whoever has nothing to lose need not have a keyring, and sees the window at once.
+        const askedFirst = new Promise<void>((resolve) => {
+          noteAskedFirst = resolve;
+        });
+        await Promise.race([askOnce(), askedFirst]);
+        if (!key && !isFirst) onLocked();
+      }
+      sealsCookies = key !== null;
       onKeyringStarted(bus, () => void tryAgain({ mayAsk: false }));
     },
     /** The browser's start switch "password-store": its cookies are sealed in the way that `backend` names. */

@@ -7,6 +7,8 @@ import { delimiter, join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { Bus } from '../../host/desktop/bus';
 
+const KEYRING = { service: 'org.freedesktop.secrets', path: '/org/freedesktop/secrets' };
+const KEYRING_PASSWORD = 'password';
 const BUS_SETTINGS = `<busconfig><type>session</type><listen>unix:tmpdir=/tmp</listen><policy context="default">
 <allow send_destination="*" eavesdrop="true"/><allow eavesdrop="true"/><allow own="*"/></policy></busconfig>`;
 
@@ -58,9 +60,30 @@ export async function startPrivateDesktop() {
     start,
     /** An open keyring, as a person has after signing in to their desktop. */
     async startKeyring() {
-      start('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets']).stdin!.end('password');
+      start('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets']).stdin!.end(KEYRING_PASSWORD);
       const watcher = await connect();
-      await until(() => watcher.hasService('org.freedesktop.secrets'), 'the keyring', 30_000);
+      await until(() => watcher.hasService(KEYRING.service), 'the keyring', 30_000);
+    },
+    /** As when the person signs in without a password. Nothing here could ask for one. */
+    async lockKeyring() {
+      const lock = { interface: 'org.freedesktop.Secret.Service', member: 'Lock', signature: 'ao' };
+      await (await connect()).call({ ...KEYRING, ...lock, args: [[`${KEYRING.path}/collection/login`]] });
+    },
+    /** As the keyring's own window does when it is given the password. */
+    async unlockKeyring() {
+      const bus = await connect();
+      const open = { interface: 'org.freedesktop.Secret.Service', member: 'OpenSession', signature: 'sv' };
+      const [, session] = await bus.call({ ...KEYRING, ...open, args: ['plain', ['s', '']] });
+      await bus.call({
+        ...KEYRING,
+        interface: 'org.gnome.keyring.InternalUnsupportedGuiltRiddenInterface',
+        member: 'UnlockWithMasterPassword',
+        signature: 'o(oayays)',
+        args: [
+          `${KEYRING.path}/collection/login`,
+          [session, Buffer.alloc(0), Buffer.from(KEYRING_PASSWORD), 'text/plain'],
+        ],
+      });
     },
     /** A screen that nobody sees, for programs that need one. Answers its process. */
     async startScreen(size = '800x600') {

@@ -1,10 +1,15 @@
-// A sign-in on a desktop whose keyring is missing at first, and locked later.
+// Sign-ins on a desktop whose keyring is missing at first, and locked later.
 import { expect, onTestFinished, test } from 'vitest';
 import type { UiBridge } from '../../shared/bridge/ui-bridge';
-import { startApplication } from '../desk/application';
+import { type Application, startApplication } from '../desk/application';
+import { until } from '../desk/private-desktop';
+import { startSite } from '../fixtures/test-sites';
 
-const KEYRING = { service: 'org.freedesktop.secrets', path: '/org/freedesktop/secrets' };
-const COLLECTION = `${KEYRING.path}/collection/login`;
+/** The application has found it locked, and asks whether it shall open all the same. */
+async function answerLocked({ xdotool }: Application, ...keys: string[]) {
+  const find = () => xdotool('search', '--onlyvisible', '--name', 'Your keyring is still locked').catch(() => '');
+  await xdotool('windowfocus', '--sync', await until(find, 'the question'), 'key', ...keys);
+}
 
 test('the sign-in is kept once a keyring comes, and comes back when that is opened late', async () => {
   const app = await startApplication({ server: 'own', hasKeyring: false, environment: { HV_TEST_ACCOUNT_GATE: '1' } });
@@ -24,26 +29,29 @@ test('the sign-in is kept once a keyring comes, and comes back when that is open
   await expect.poll(links, { timeout: 30_000 }).toBe(1);
   await app.quit();
 
-  const bus = await app.desktop.connect();
-  const service = { ...KEYRING, interface: 'org.freedesktop.Secret.Service' };
-  await bus.call({ ...service, member: 'Lock', signature: 'ao', args: [[COLLECTION]] });
-  await app.start();
+  await app.desktop.lockKeyring();
+  await Promise.all([app.start(), answerLocked(app, 'Tab', 'Return')]);
   await app.ui.getByText('Secure storage unavailable').waitFor();
-
-  // As the keyring's own window does when it is given the password.
-  const [, session] = await bus.call({
-    ...service,
-    member: 'OpenSession',
-    signature: 'sv',
-    args: ['plain', ['s', '']],
-  });
-  await bus.call({
-    ...KEYRING,
-    interface: 'org.gnome.keyring.InternalUnsupportedGuiltRiddenInterface',
-    member: 'UnlockWithMasterPassword',
-    signature: 'o(oayays)',
-    args: [COLLECTION, [session, Buffer.alloc(0), Buffer.from('password'), 'text/plain']],
-  });
+  await app.desktop.unlockKeyring();
   expect(await ask('account:refresh')).toMatchObject({ phase: 'signed_in', error: null });
   await expect.poll(links, { timeout: 30_000 }).toBe(1);
+});
+
+test('a keyring that stays locked costs no sign-in unasked', async () => {
+  const site = await startSite('Mail');
+  onTestFinished(site.stop);
+  const services = [{ id: 'custom-00000a', type: 'custom', url: site.url } as const];
+  const app = await startApplication({ services, isAttached: false });
+  onTestFinished(app.stop);
+  await until(() => site.loads.length === 1, 'the first visit');
+  await app.quit();
+
+  await app.desktop.lockKeyring();
+  const { ended } = app.launch();
+  await answerLocked(app, 'Return');
+  expect(await ended).toBe(0);
+  await app.desktop.unlockKeyring();
+  await app.start();
+  await until(() => site.loads.length === 2, 'the next visit');
+  expect(site.cookies).toEqual([undefined, 'visitor=Mail-1']);
 });

@@ -46,6 +46,13 @@ export function askWhetherClosed({ app, dialogs }: Pick<Host, 'app' | 'dialogs'>
   return dialogs.confirmBox(t(lang, 'elsewhere.title'), t(lang, 'elsewhere.body', { computer }), buttons);
 }
 
+/** Asked when the keyring that has sealed them stays locked. */
+export function mayForgetSignIns({ app, dialogs }: Pick<Host, 'app' | 'dialogs'>): boolean {
+  const lang = resolveLang('system', app.locale);
+  const buttons = { yes: t(lang, 'locked.open'), no: t(lang, 'locked.cancel') };
+  return dialogs.confirmBox(t(lang, 'locked.title'), t(lang, 'locked.body'), buttons);
+}
+
 /** Whoever opens a newer release would take the old one's window, which comes to the front, for the new one's. */
 export function tellIfOlderRuns({ app, dialogs }: Pick<Host, 'app' | 'dialogs'>) {
   const run = createRunMarker(join(app.folder('userData'), 'running.json')).readPrevious();

@@ -30,7 +30,7 @@ import { prepareBrowser } from '../startup/prepare-browser';
 import { isImageReplaced } from '../startup/replaced-image';
 import { createSecondInstanceRouter } from '../startup/second-instance-router';
 import type { OwnServer } from '../startup/servers';
-import { askWhetherClosed, tellIfOlderRuns, tellStartFailure } from '../startup/start-failure';
+import { askWhetherClosed, mayForgetSignIns, tellIfOlderRuns, tellStartFailure } from '../startup/start-failure';
 import { trustTestAuthority } from '../startup/test-authority';
 import { createCoreTestHook } from './core-test-hook';
 
@@ -151,7 +151,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       hasOwnServer: options.startOwnServer !== undefined,
       log,
     });
-    const ready = isTrial ? null : app.ready();
+    const ready = isTrial ? null : app.ready(() => mayForgetSignIns(host) || app.exit(0));
     ready?.catch(() => {}); // told where it is awaited
     const tell = (what: string) => log.info('server lokal', { what });
     options.hearServerDamaged?.(notices.serverDamaged);

@@ -103,6 +103,12 @@ describe('keeping the sign-in', () => {
     expect([phaseAndError(desk), desk.count(PAIRING)]).toEqual([['signed_in', 'secure_storage'], 0]);
     await desk.restart();
     expect(phaseAndError(desk)).toEqual(['signed_out', undefined]);
+
+    await desk.signIn();
+    desk.world.hasKeyring = true;
+    await desk.pass(MINUTE);
+    await desk.restart();
+    expect(phaseAndError(desk)).toEqual(['signed_in', undefined]);
   });
 
   test.for(['asked', 'waited'])('a keyring that opens late brings it back (%s)', async (way) => {

@@ -136,7 +136,10 @@ export function createAccount(deps: AccountDeps) {
     installId,
     openBrowser,
     sessions,
-    onSignedIn: () => beginLogin('login'),
+    onSignedIn() {
+      beginLogin('login');
+      keyring.startLooking();
+    },
   });
   const data = createAccountData(context, {
     sessions,

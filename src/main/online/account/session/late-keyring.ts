@@ -26,20 +26,24 @@ export function createLateKeyring({ timers, publish, isStopped }: AccountContext
     publish();
   }
 
+  const isMissed = () => sessions.storageWaiting() || sessions.isMemoryOnly();
+  let stopLooking = () => {};
+
   function lookAgain(attempt: number) {
-    if (!sessions.storageWaiting()) return;
-    timers.after(stepAt(DEFAULT_ACCOUNT_TIMING.storageRetryMs, attempt), async () => {
+    stopLooking();
+    if (!isMissed()) return;
+    stopLooking = timers.after(stepAt(DEFAULT_ACCOUNT_TIMING.storageRetryMs, attempt), async () => {
       await look(false);
       lookAgain(attempt + 1);
     });
   }
 
   return Object.freeze({
-    /** As long as a stored login waits for it. */
+    /** As long as a login waits for it. */
     startLooking: () => lookAgain(0),
     /** The person is at the screen, so the keyring may ask for its password. */
     async askIfNeeded() {
-      if (sessions.storageWaiting() || sessions.isMemoryOnly()) await look(true);
+      if (isMissed()) await look(true);
     },
   });
 }
