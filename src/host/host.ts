@@ -151,7 +151,6 @@ export function createHost(options: HostOptions): Host {
     openBus: openSessionBus,
     appName: name,
     entriesFolder: join(sharedDataFolder(environment), 'applications'),
-    onError: report,
   });
   const shortcuts = createGlobalShortcuts({ sources: [keyGrabs, portalShortcuts], onError: report });
 

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { hasProgram, startPrivateDesktop, until } from '../../testing/desk/private-desktop';
+import { Bus } from './bus';
 import { createGlobalShortcuts } from './global-shortcuts';
 import { createPortalShortcuts } from './portal-shortcuts';
 import { X11KeyGrabs } from './x11-key-grabs';
@@ -100,7 +101,11 @@ describe.skipIf(!hasProgram('Xvfb') || !hasProgram('xdotool'))('on X11', () => {
 test('the portal keeps the shortcut where there is one, and its refusal is told', async () => {
   const portal = await desktop.own(PORTAL);
   const client = await desktop.connect();
-  const ownBus = await desktop.connect();
+  let ownBus = client;
+  const openBus = () => {
+    ownBus = new Bus({ address: desktop.address, onError });
+    return ownBus;
+  };
   const heardByPortal: unknown[] = [];
   const answer = (options: unknown, code: number, results: unknown[]) => {
     const token = Object.fromEntries(options as [string, string][])['handle_token'];
@@ -112,6 +117,7 @@ test('the portal keeps the shortcut where there is one, and its refusal is told'
     methods: { Register: { takes: 'sa{sv}', gives: '', run: (id: string) => void heardByPortal.push(id) } },
   });
   const cancelled = 2;
+  let known: string[] = []; // as KDE remembers them
   portal.serve(PATH, SHORTCUTS, {
     properties: { version: { type: 'u', read: () => 1 } },
     methods: {
@@ -119,6 +125,14 @@ test('the portal keeps the shortcut where there is one, and its refusal is told'
         takes: 'a{sv}',
         gives: 'o',
         run: (options: unknown) => answer(options, 0, [['session_handle', ['s', '/session/1']]]),
+      },
+      ListShortcuts: {
+        takes: 'oa{sv}',
+        gives: 'o',
+        run(_session: string, options: unknown) {
+          const listed = known.map((id) => [id, [['trigger_description', ['s', id === 'ALT+F7' ? '' : id]]]]);
+          return answer(options, 0, [['shortcuts', ['a(sa{sv})', listed]]]);
+        },
       },
       BindShortcuts: {
         takes: 'oa(sa{sv})sa{sv}',
@@ -132,33 +146,39 @@ test('the portal keeps the shortcut where there is one, and its refusal is told'
       },
     },
   });
-  portal.serve('/session/1', 'org.freedesktop.portal.Session', {
-    methods: { Close: { takes: '', gives: '', run: () => void heardByPortal.push('closed') } },
-  });
 
   const entriesFolder = join(desktop.folder, 'applications');
-  const shortcuts = createPortalShortcuts({
-    bus: client,
-    openBus: () => ownBus,
-    appName: 'Halvana',
-    entriesFolder,
-    onError,
-  });
+  const shortcuts = createPortalShortcuts({ bus: client, openBus, appName: 'Halvana', entriesFolder });
   const { globalShortcuts, start } = createGlobalShortcuts({ sources: [shortcuts], onError });
   expect(await globalShortcuts.register('Ctrl+`', () => {})).toBe(false); // not before it is known
   await start();
   const heard: string[] = [];
   expect(await globalShortcuts.register('Ctrl+`', () => heard.push('pressed'))).toBe(true);
-  expect(readFileSync(join(entriesFolder, 'app.halvana.desktop'), 'utf8')).toContain('NoDisplay=true');
+  expect(readFileSync(join(entriesFolder, 'app.halvana.CTRL_grave.desktop'), 'utf8')).toContain('NoDisplay=true');
   portal.emit(PATH, SHORTCUTS, 'Activated', 'osta{sv}', ['/session/1', 'CTRL+grave', 0, []]);
   await until(() => heard.length, 'the key');
+  const { name } = ownBus;
   globalShortcuts.unregister('Ctrl+`');
+  await until(() => !client.hasService(name), 'the end of the session'); // it goes with its connection
   for (const _ of ['refused', 'and again, not "taken"'])
     await expect(globalShortcuts.register('Alt+F6', () => {})).rejects.toThrow('no global shortcut');
-  await until(() => heardByPortal.length === 10, 'the end of all sessions');
-  expect(heardByPortal.filter((fact) => fact !== 'closed')).toEqual([
-    'app.halvana',
+  const names = ['app.halvana.CTRL_grave', 'app.halvana.ALT_F6', 'app.halvana.ALT_F6'];
+  expect(heardByPortal).toEqual([
+    names[0],
     ...['CTRL+grave', 'CTRL+grave'],
-    ...['ALT+F6', 'ALT+F6', 'ALT+F6', 'ALT+F6'],
+    names[1],
+    ...['ALT+F6', 'ALT+F6'],
+    names[2],
+    ...['ALT+F6', 'ALT+F6'],
   ]);
+
+  heardByPortal.length = 0;
+  for (const [keys, id, isGiven] of [
+    ['Ctrl+`', 'CTRL+grave', true],
+    ['Alt+F7', 'ALT+F7', false],
+  ] as const) {
+    known = [id];
+    expect(await globalShortcuts.register(keys, () => {})).toBe(isGiven);
+  }
+  expect(heardByPortal).toEqual(['app.halvana.CTRL_grave', 'app.halvana.ALT_F7']); // nothing was bound anew
 });

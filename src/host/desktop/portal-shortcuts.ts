@@ -3,12 +3,14 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Accelerator } from './accelerator';
 import type { Bus } from './bus';
-import { askPortal, PORTAL, type PortalOptions, readPortalVersion } from './portal';
+import { askPortal, PORTAL, type PortalAnswer, type PortalOptions, readPortalVersion } from './portal';
 
 const SHORTCUTS = 'org.freedesktop.portal.GlobalShortcuts';
 const REGISTRY = 'org.freedesktop.host.portal.Registry';
 /** Right after the login it may only be starting. */
 const PORTAL_START_MS = 30_000;
+/** Some portals never answer. */
+const LIST_MS = 2_000;
 const MODIFIER_NAMES = { control: 'CTRL', alt: 'ALT', shift: 'SHIFT', meta: 'LOGO' } as const;
 /** As X11 names them. */
 const KEY_NAMES: Readonly<Record<string, string>> = {
@@ -35,17 +37,20 @@ export type PortalShortcutsDeps = {
   appName: string;
   /** Where the person's menu entries lie. */
   entriesFolder: string;
-  onError: (error: unknown) => void;
 };
+/** Taken: another program has the keys. The user may also have chosen other ones in the desktop's window. */
+type State = 'given' | 'taken' | 'refused';
 
-export function createPortalShortcuts({ bus, openBus, appName, entriesFolder, onError }: PortalShortcutsDeps) {
+export function createPortalShortcuts({ bus, openBus, appName, entriesFolder }: PortalShortcutsDeps) {
   let isOpen = false;
-  let introduced: Promise<Bus> | null = null;
-  let lastSession = 0;
 
-  /** GNOME gives keys only to a program whose name has a dot, and that has an entry of that name. */
-  async function introduce(): Promise<Bus> {
-    const id = `app.${appName.toLowerCase()}`;
+  /**
+   * Each key belongs to a program of its own, as far as the desktop knows. Of two that one program has, GNOME forgets the
+   * first and asks for it again at each start; in KDE the first falls silent, and the second does the work of both.
+   * GNOME gives keys only to a program whose name has a dot, and that has an entry of that name.
+   */
+  async function introduce(trigger: string): Promise<Bus> {
+    const id = `app.${appName.toLowerCase()}.${trigger.replaceAll('+', '_')}`;
     const file = join(entriesFolder, `${id}.desktop`);
     const entry = `[Desktop Entry]\nType=Application\nName=${appName}\nIcon=${appName.toLowerCase()}\nNoDisplay=true\n`;
     const ownBus = openBus();
@@ -59,33 +64,34 @@ export function createPortalShortcuts({ bus, openBus, appName, entriesFolder, on
     return ownBus;
   }
 
-  /** A session takes its shortcuts only once, so each shortcut has its own. */
-  async function bind(accelerator: Accelerator, run: () => void): Promise<() => void> {
-    introduced ??= introduce();
-    const bus = await introduced;
+  async function bind(bus: Bus, trigger: string, run: () => void): Promise<State> {
     const created = await askPortal(bus, {
       interface: SHORTCUTS,
       member: 'CreateSession',
       signature: 'a{sv}',
       args: (options) => [options],
-      options: [['session_handle_token', ['s', `halvana_${process.pid}_${++lastSession}`]]],
+      options: [['session_handle_token', ['s', `halvana_${process.pid}`]]],
     });
     const session = String(created.results['session_handle'] ?? '');
-    if (!session) throw new Error('The desktop refused the global shortcut');
-    const stop = bus.follow({ ...PORTAL, interface: SHORTCUTS, member: 'Activated' }, ({ args: [source] }) => {
+    if (!session) return 'refused';
+    bus.follow({ ...PORTAL, interface: SHORTCUTS, member: 'Activated' }, ({ args: [source] }) => {
       if (source === session) run();
     });
-    const release = () => {
-      stop();
-      const close = { service: PORTAL.service, path: session, interface: 'org.freedesktop.portal.Session' };
-      bus.call({ ...close, member: 'Close' }).catch(onError);
-    };
-    const trigger = describeTrigger(accelerator);
+    // KDE knows it from an earlier start, and opens its settings at each binding.
+    const known = await askPortal(bus, {
+      interface: SHORTCUTS,
+      member: 'ListShortcuts',
+      signature: 'oa{sv}',
+      args: (options) => [session, options],
+      options: [],
+      signal: AbortSignal.timeout(LIST_MS),
+    }).catch(() => null);
+    if ((known?.results['shortcuts'] as unknown[] | undefined)?.length) return readState(known!);
     const wish: PortalOptions = [
       ['description', ['s', appName]],
       ['preferred_trigger', ['s', trigger]],
     ];
-    const { isCancelled, results } = await askPortal(bus, {
+    const answer = await askPortal(bus, {
       interface: SHORTCUTS,
       member: 'BindShortcuts',
       signature: 'oa(sa{sv})sa{sv}',
@@ -93,10 +99,7 @@ export function createPortalShortcuts({ bus, openBus, appName, entriesFolder, on
       args: (options) => [session, [[trigger, wish]], '', options],
       options: [],
     });
-    // GNOME says "cancelled" also when it gives the keys.
-    if (!isCancelled || (results['shortcuts'] as unknown[] | undefined)?.length) return release;
-    release();
-    throw new Error('The desktop gives no global shortcut');
+    return readState(answer);
   }
 
   return Object.freeze({
@@ -106,10 +109,19 @@ export function createPortalShortcuts({ bus, openBus, appName, entriesFolder, on
     async open() {
       isOpen = bus.hasService(PORTAL.service);
     },
-    /** Null: this desktop has none. Fails when it refuses; the user may have chosen other keys in the desktop's window. */
+    /** Null: another program has the keys, or this desktop gives none to anybody. Fails when it refuses them. */
     async grab(accelerator: Accelerator, run: () => void) {
-      const hasShortcuts = isOpen && (await readPortalVersion(bus, SHORTCUTS, PORTAL_START_MS)) > 0;
-      return hasShortcuts ? bind(accelerator, run) : null;
+      if (!isOpen || (await readPortalVersion(bus, SHORTCUTS, PORTAL_START_MS)) === 0) return null;
+      const trigger = describeTrigger(accelerator);
+      const ownBus = await introduce(trigger);
+      let state: State = 'refused';
+      try {
+        state = await bind(ownBus, trigger, run);
+      } finally {
+        if (state !== 'given') ownBus.close();
+      }
+      if (state === 'refused') throw new Error('The desktop gives no global shortcut');
+      return state === 'given' ? () => ownBus.close() : null;
     },
   });
 }
@@ -118,4 +130,11 @@ export function createPortalShortcuts({ bus, openBus, appName, entriesFolder, on
 function describeTrigger({ modifiers, key }: Accelerator): string {
   const name = KEY_NAMES[key] ?? (/^f\d+$/.test(key) ? key.toUpperCase() : key);
   return [...[...modifiers].map((modifier) => MODIFIER_NAMES[modifier]), name].join('+');
+}
+
+/** GNOME says "cancelled" also when it gives the keys, and newer versions of KDE do not list what they give. */
+function readState({ isCancelled, results }: PortalAnswer): State {
+  const shortcuts = results['shortcuts'] as Array<[id: string, facts: [string, unknown][]]> | undefined;
+  if (!shortcuts?.[0]) return shortcuts || isCancelled ? 'refused' : 'given';
+  return Object.fromEntries(shortcuts[0][1])['trigger_description'] === '' ? 'taken' : 'given';
 }
