@@ -113,7 +113,7 @@ export class Bus {
     };
   }
 
-  /** The bus has ended, and no other one listens in its place. */
+  /** The bus has ended, whether or not another one listens in its place by now. */
   onGone(listener: () => void) {
     this.#noteGone = listener;
   }
@@ -173,7 +173,7 @@ export class Bus {
       stream.on('close', () => {
         const wasOurs = this.#stream === null; // `close` came first
         this.#end(new BusError('not_connected', 'The message bus is gone'));
-        if (!wasOurs) this.#lookForAnother();
+        if (!wasOurs) this.#noteGone();
       });
       // One message a turn: whoever waits for an answer goes on before the signal behind it is delivered.
       wire.unmarshalMessages(stream, (message) => setImmediate(() => this.#receive(message)), {});
@@ -195,13 +195,6 @@ export class Bus {
       clearTimeout(timer);
     }
     this.#letGo();
-  }
-
-  #lookForAnother() {
-    const other = connect({ path: parseBusAddress(this.#address!) });
-    other.unref();
-    other.on('connect', () => other.destroy());
-    other.on('error', () => this.#noteGone());
   }
 
   #noteOwner([name, , owner]: [string, string, string]) {

@@ -15,7 +15,7 @@ async function setup(now = () => Date.now()) {
   const heard: string[] = [];
   const delays: string[] = [];
   const sleepDelay = { hold: () => void delays.push('held'), letGo: () => void delays.push(`let go, ${heard.at(-1)}`) };
-  const parts = createPower({ systemBus: bus, sessionBus: bus, sleepDelay, now, onError });
+  const parts = createPower({ desktopEntry: 'halvana', systemBus: bus, sessionBus: bus, sleepDelay, now, onError });
   parts.power.onSuspended(() => heard.push('suspended'));
   parts.power.onResumed(() => heard.push('resumed'));
   parts.power.onScreenLocked(() => heard.push(`locked, reads ${parts.power.idleState(60)}`));
@@ -63,6 +63,43 @@ test('the computer waits with its sleep until the news of it has been heard, eac
   await until(() => delays.length === 3, 'the next delay');
   expect(delays).toEqual(['held', 'let go, suspended', 'held']);
   stop();
+});
+
+test('a desktop that waits for its programs at a log-out hears when all is saved', async () => {
+  const name = 'org.gnome.SessionManager';
+  const client = '/org/gnome/SessionManager/Client7';
+  const manager = await desktop.own(name);
+  const answers: string[] = [];
+  let state = 'running';
+  manager.serve('/org/gnome/SessionManager', name, {
+    methods: { RegisterClient: { takes: 'ss', gives: 'o', run: () => [client] } },
+  });
+  manager.serve(client, `${name}.ClientPrivate`, {
+    methods: {
+      EndSessionResponse: { takes: 'bs', gives: '', run: (mayEnd) => void answers.push(`${state}, ${mayEnd}`) },
+    },
+  });
+  const { start, stop, heard } = await setup();
+  start();
+  const tell = (member: string) => manager.emit(client, `${name}.ClientPrivate`, member, 'u', [0]);
+  await until(() => {
+    tell('QueryEndSession'); // the person may still think better of it
+    return answers.length > 0;
+  }, 'the answer');
+  expect(heard).toEqual([]);
+  tell('EndSession');
+  await until(() => heard.length > 0, 'the end of the session');
+  state = 'saved';
+  await stop();
+  expect([heard, answers[0], answers.at(-1)]).toEqual([['shutting down'], 'running, true', 'saved, true']);
+});
+
+test('the session has ended with its bus, though something listens for the next one', async () => {
+  const { start, heard } = await setup();
+  start();
+  await desktop.end('bus');
+  await until(() => heard.length > 0, 'the end of the session');
+  expect(heard).toEqual(['shutting down']);
 });
 
 test('a locked session counts as a locked screen, and so does the order to lock it', async () => {

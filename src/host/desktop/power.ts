@@ -8,6 +8,8 @@ import type { Bus } from './bus';
 import type { SleepDelay } from './sleep-delay';
 
 export type PowerDeps = {
+  /** Under which the desktop has our menu entry. */
+  desktopEntry: string;
   systemBus: Bus;
   sessionBus: Bus;
   sleepDelay: SleepDelay;
@@ -22,6 +24,11 @@ const LOGIN = {
 };
 const SESSION = `${LOGIN.service}.Session`;
 const PROPERTIES = 'org.freedesktop.DBus.Properties';
+const SESSION_MANAGER = {
+  service: 'org.gnome.SessionManager',
+  path: '/org/gnome/SessionManager',
+  interface: 'org.gnome.SessionManager',
+};
 const SCREEN_SAVERS = ['org.freedesktop.ScreenSaver', 'org.gnome.ScreenSaver'];
 /** The order to lock reaches every program; whether the screen did lock, another one says right after it. */
 const LOCK_ORDER_MS = 2_000;
@@ -32,7 +39,7 @@ const SLEEP_DELAY_MS = 1_000;
 const CLOCK_CHECK_MS = 10_000;
 const CLOCK_JUMP_MS = 60_000;
 
-export function createPower({ systemBus, sessionBus, sleepDelay, now, onError }: PowerDeps) {
+export function createPower({ desktopEntry, systemBus, sessionBus, sleepDelay, now, onError }: PowerDeps) {
   const suspended = createEventSource(onError);
   const resumed = createEventSource(onError);
   const locked = createEventSource(onError);
@@ -43,6 +50,7 @@ export function createPower({ systemBus, sessionBus, sleepDelay, now, onError }:
   let isLocked = false;
   let idleSince: number | null = null;
   let isPresenceKnown = false;
+  let letSessionEnd = async () => {};
 
   function noteLock(source: string, value: boolean) {
     lockReports.set(source, value);
@@ -78,6 +86,26 @@ export function createPower({ systemBus, sessionBus, sleepDelay, now, onError }:
       lastAt = at;
     }, CLOCK_CHECK_MS).unref();
     endings.add(() => clearInterval(timer));
+  }
+
+  /**
+   * GNOME and its relatives wait for whoever asks them to. From everybody else they take the bus or the display at once,
+   * of which a browser dies: what was written in the last seconds is lost.
+   */
+  async function followLogOut() {
+    const register = { ...SESSION_MANAGER, member: 'RegisterClient', signature: 'ss', args: [desktopEntry, ''] };
+    const [path] = await sessionBus.call(register);
+    const client = { ...SESSION_MANAGER, path: String(path), interface: `${SESSION_MANAGER.interface}.ClientPrivate` };
+    const agree = async () => {
+      await sessionBus.call({ ...client, member: 'EndSessionResponse', signature: 'bs', args: [true, ''] });
+    };
+    endings.add(
+      sessionBus.follow({ ...client, member: 'QueryEndSession' }, () => void agree().catch(onError)),
+      sessionBus.follow({ ...client, member: 'EndSession' }, () => {
+        letSessionEnd = agree;
+        shuttingDown.emit();
+      }),
+    );
   }
 
   /** Desktops whose screen saver does not answer on the bus lock by way of the session. */
@@ -124,6 +152,7 @@ export function createPower({ systemBus, sessionBus, sleepDelay, now, onError }:
     power,
     start() {
       sessionBus.onGone(shuttingDown.emit); // it lives as long as the session
+      if (sessionBus.hasService(SESSION_MANAGER.service)) followLogOut().catch(onError);
       for (const name of SCREEN_SAVERS) {
         const source = { service: name, interface: name, member: 'ActiveChanged' };
         endings.add(sessionBus.follow(source, ({ args }) => noteLock(name, args[0] === true)));
@@ -137,8 +166,10 @@ export function createPower({ systemBus, sessionBus, sleepDelay, now, onError }:
       );
       followSession().catch(() => {}); // whoever signed in to no desktop has none
     },
-    stop() {
+    /** The last thing that we do: a desktop that ends its session may have waited for it. */
+    async stop() {
       endings.endAll();
+      await letSessionEnd().catch(() => {}); // some do not wait so long
     },
     /** The person has logged out: nothing of ours can be seen any more. */
     noteScreenGone: shuttingDown.emit,

@@ -1,11 +1,12 @@
 // For tests: a message bus of its own with nothing on it, and the small desktop programs that a test adds.
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
+import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { Bus } from '../../host/desktop/bus';
+import { Bus, parseBusAddress } from '../../host/desktop/bus';
 
 const KEYRING = { service: 'org.freedesktop.secrets', path: '/org/freedesktop/secrets' };
 const KEYRING_PASSWORD = 'password';
@@ -98,7 +99,11 @@ export async function startPrivateDesktop() {
     /** What goes when the person logs out, in an order of the desktop's choice. */
     async end(part: keyof typeof session) {
       const ended = new Promise((resolve) => session[part]!.once('exit', resolve));
-      session[part]!.kill();
+      if (part === 'bus') {
+        rmSync(parseBusAddress(address));
+        createServer().listen(parseBusAddress(address)).unref(); // systemd's socket stays, for the next login
+        session.bus.kill('SIGKILL'); // else it takes the socket with it
+      } else session.screen!.kill();
       await ended;
     },
     /** A service that the test plays itself, under a well-known name. */
