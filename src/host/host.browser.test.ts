@@ -666,10 +666,8 @@ test.runIf(hasProgram('openbox') && hasProgram('xdotool'))(
     const full = size();
     window.hide();
     await until(() => size() === '', 'its end on the screen');
-    const events: string[] = [];
-    window.onMaximized(() => events.push('maximized'));
     window.show();
-    await until(() => events.length > 0 && size() === full, 'the full size once more');
+    await until(() => size() === full && window.isMaximized, 'the full size once more');
     window.unmaximize();
     await until(() => size() === '700x500', 'the size from before');
     window.destroy();

@@ -1,9 +1,9 @@
 // What we ask of the desktop's windows, on a real one with other programs.
 import { once } from 'node:events';
 import { createServer } from 'node:net';
-import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { startPrivateDesktop, until } from '../../../testing/desk/private-desktop';
+import { askInFrontOf } from '../../../testing/desk/question';
 import { X11 } from './x11';
 
 test('a file chooser waits until its own question has gone, and then gives the keyboard back', async () => {
@@ -21,27 +21,22 @@ test('a file chooser waits until its own question has gone, and then gives the k
     });
     return isActive;
   };
-  async function open(...words: string[]) {
-    const program = desktop.start('zenity', ['--question', ...words]);
-    const window = await until(async () => (await x11.findWindows(program.pid!))[0], 'a window');
-    await until(() => hasKeyboard(window), 'its keyboard');
-    return { window, program };
-  }
-  const { window } = await open();
-  const chooser = await open('--modal', `--attach=${window}`);
-  const question = await open('--modal', `--attach=${chooser.window}`);
-
+  const program = desktop.start('zenity', ['--question']);
+  const window = await until(async () => (await x11.findWindows(program.pid!))[0], 'a window');
+  await until(() => hasKeyboard(window), 'its keyboard');
   const ended: string[] = [];
-  const ends = Object.entries({ question, chooser }).map(async ([name, { program }]) => {
-    await once(program, 'exit');
-    ended.push(name);
-  });
-  question.program.kill('SIGSTOP');
-  const closed = x11.closeDialogsOf(window, () => true);
-  await pause(300);
-  question.program.kill('SIGCONT');
-  await Promise.all([closed, ...ends]);
-  expect(ended).toEqual(['question', 'chooser']);
+  async function ask(name: string, owner: number, endMs: number) {
+    const question = await askInFrontOf(owner, desktop.environment, { endMs });
+    question.ended.then(() => ended.push(name));
+    await until(() => hasKeyboard(question.window), `the keyboard of ${name}`);
+    return question.window;
+  }
+  const chooser = await ask('chooser', window, 0);
+  await ask('its question', chooser, 300);
+
+  await x11.closeDialogsOf(window, () => true);
+  await until(() => ended.length === 2, 'their ends');
+  expect(ended).toEqual(['its question', 'chooser']);
   await until(() => hasKeyboard(window), 'the keyboard');
 });
 
