@@ -71,7 +71,7 @@ import type { PressedKey } from './in-page/key-rules';
 import { createKnownServers } from './known-servers';
 import { createPartitions } from './partition/partitions';
 import { LASTING_STORAGE } from './partition/permissions/lasting-storage';
-import { createStorageFolders } from './partition/storage-folders';
+import { createStorageFolders, resolveAppId } from './partition/storage-folders';
 
 export type HostOptions = {
   /** Holds package.json, dist and resources. */
@@ -219,7 +219,7 @@ export function createHost(options: HostOptions): Host {
     onInstalled(shell) {
       folders.place(shell);
       attempt(menuEntries.remove, report);
-      return os.holdBack().catch(report);
+      return os.holdBack(resolveAppId(shell.origin)).catch(report);
     },
     report,
   });

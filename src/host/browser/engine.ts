@@ -17,6 +17,8 @@ import { createShellConnection } from './shell/shell-page';
 import { SETTINGS_PAGE } from './spelling/browser-settings';
 import { PRINT_PREVIEW } from './window/browser-dialogs';
 
+/** What may have a window of the browser's own. The small bar above all programs begins blank. */
+const OWN_PAGES = ['isolated-app:', 'about:blank', PRINT_PREVIEW, SETTINGS_PAGE];
 /** Long enough for cookies and storage to reach the disk. */
 const CRASH_CLOSE_LIMIT_MS = 3_000;
 
@@ -61,11 +63,11 @@ export function createEngine(deps: EngineDeps) {
     root.on('Target.targetCreated', ({ targetInfo }) => told.emit(targetInfo));
     root.on('Target.targetInfoChanged', ({ targetInfo }) => told.emit(targetInfo));
     root.on('Target.targetDestroyed', gone.emit);
-    // Some keys open the browser's own pages in a window of their own, where a page has not kept them from the browser.
+    // Nobody here has asked for other pages in windows of their own: an extension that came with the system says hello,
+    // or a key opens one of the browser's, where a page has not kept it from the browser.
     told.listen(({ targetId, type, url }) => {
-      const isOurs = [PRINT_PREVIEW, SETTINGS_PAGE].some((address) => url.startsWith(address));
-      const isUnwanted = type === 'page' && url.startsWith('chrome:') && !isOurs;
-      if (isUnwanted) root.send('Target.closeTarget', { targetId });
+      const isOurs = OWN_PAGES.some((address) => url.startsWith(address));
+      if (type === 'page' && url && !isOurs) root.send('Target.closeTarget', { targetId });
     });
     const filter = ['webview', 'other', 'app', 'page'].map((type) => ({ type }));
     root.send('Target.setDiscoverTargets', { discover: true, filter });

@@ -71,18 +71,22 @@ export function createStorageFolders({ userDataFolder }: { userDataFolder: strin
   });
 }
 
-/** Where Chromium keeps a partition of an installed app, seen from the profile folder. */
-export function resolveBrowserFolder(shellOrigin: string, name: string): string {
-  const hash = (data: string | Buffer) => createHash('sha256').update(data).digest();
-  const appId = hash(hash(`${shellOrigin}/`))
+const hash = (data: string | Buffer) => createHash('sha256').update(data).digest();
+
+/** Chromium's own name for an installed app, which also stands in the class of its window. */
+export const resolveAppId = (shellOrigin: string) =>
+  hash(hash(`${shellOrigin}/`))
     .toString('hex')
     .slice(0, 32)
     .replace(/./g, (digit) => String.fromCharCode(97 + Number.parseInt(digit, 16)));
+
+/** Where Chromium keeps a partition of an installed app, seen from the profile folder. */
+export function resolveBrowserFolder(shellOrigin: string, name: string): string {
   // The first name may hold a slash and is then two folders.
   return join(
     'Storage',
     'ext',
-    `i${hash(appId).toString('base64')}`,
+    `i${hash(resolveAppId(shellOrigin)).toString('base64')}`,
     hash(name).toString('hex').slice(0, 12).toUpperCase(),
   );
 }

@@ -54,6 +54,7 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
   let mayMinimize = process.platform !== 'linux' || x11 !== null;
   let minimumSize: Size = { width: 0, height: 0 };
   let windowId = 0;
+  let appId = '';
   let bars: DragRegions = { drag: [], noDrag: [] };
   let xWindow: XWindow | null = null;
   let background: string | null = null;
@@ -149,7 +150,7 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
         targetId: target.id,
       });
       windowId = found.windowId;
-      xWindow = (await x11?.findWindows(engine.processId).catch(() => []))?.[0] ?? null;
+      xWindow = (await x11?.findWindows(engine.processId, appId).catch(() => []))?.[0] ?? null;
       state = Object.freeze(await shell.call<WindowState>('readWindowState'));
       if (xWindow === null) return shell.call('watchWindowPlace');
       await x11?.setBackground(xWindow, background ?? firstBackground());
@@ -177,11 +178,12 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
   return Object.freeze({
     /**
      * For the moment before the browser opens its window, which it would show at once and in a colour of its own. Answers
-     * when it may open it.
+     * when it may open it. Its windows for other pages, such as an extension's, are not meant.
      */
-    async holdBack() {
+    async holdBack(shellId: string) {
+      appId = shellId;
       if (!x11) return;
-      const { held } = await x11.holdNextWindow(engine.processId);
+      const { held } = await x11.holdNextWindow(engine.processId, appId);
       const prepare = async (early: XWindow) => {
         isMapped = false;
         await x11.setBackground(early, background ?? firstBackground());

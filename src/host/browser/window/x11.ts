@@ -67,24 +67,25 @@ export class X11 {
     this.#link.on(CLIENT_MESSAGE, (event) => this.#pings.get(event.readUInt32LE(16))?.());
   }
 
-  /** The windows of a program that people see: only those have a type. */
-  findWindows(processId: number): Promise<XWindow[]> {
-    return this.#search((window) => this.#isWindowOf(window, processId));
+  /** The windows of a program that people see: only those have a type. `name` is a part of their class. */
+  findWindows(processId: number, name = ''): Promise<XWindow[]> {
+    return this.#search((window) => this.#isWindowOf(window, processId, name));
   }
 
-  async #isWindowOf(window: XWindow, processId: number): Promise<boolean> {
-    const [owner, type] = await Promise.all([
+  async #isWindowOf(window: XWindow, processId: number, name: string): Promise<boolean> {
+    const [owner, type, names] = await Promise.all([
       this.#link.readProperty(window, '_NET_WM_PID'),
       this.#link.readProperty(window, '_NET_WM_WINDOW_TYPE'),
+      this.#link.readProperty(window, 'WM_CLASS'),
     ]);
-    return owner.length >= 4 && owner.readUInt32LE(0) === processId && type.length > 0;
+    return owner.length >= 4 && owner.readUInt32LE(0) === processId && type.length > 0 && names.includes(name);
   }
 
   /**
    * The program's next window opens behind a curtain: it draws itself there, and nobody sees it before `map`. Answers
    * once it cannot slip through any more.
    */
-  async holdNextWindow(processId: number): Promise<{ held: Promise<XWindow> }> {
+  async holdNextWindow(processId: number, name = ''): Promise<{ held: Promise<XWindow> }> {
     const { root, firstId } = await this.#link.open();
     const curtain = firstId + 1;
     const [drawable, isUnmanaged] = [1, 0x200];
@@ -94,7 +95,7 @@ export class X11 {
     const found = new Promise<XWindow>((resolve) => {
       let isFound = false;
       const look = async (window: XWindow) => {
-        if (isFound || !(await this.#isWindowOf(window, processId).catch(() => false))) return;
+        if (isFound || !(await this.#isWindowOf(window, processId, name).catch(() => false))) return;
         isFound = true;
         resolve(window);
       };
