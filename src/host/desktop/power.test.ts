@@ -48,6 +48,15 @@ test('sleep, shutdown and screen lock are heard from the system', async () => {
   stop();
 });
 
+test('KDE is heard when it begins to log the person out', async () => {
+  const { start, stop, heard } = await setup();
+  start();
+  await desktop.own('org.kde.Shutdown');
+  await until(() => heard.length, 'the log-out');
+  expect(heard).toEqual(['shutting down']);
+  stop();
+});
+
 test('the computer waits with its sleep until the news of it has been heard, each time', async () => {
   const login = await desktop.own(LOGIN);
   const { start, stop, heard, delays } = await setup();

@@ -29,6 +29,8 @@ const SESSION_MANAGER = {
   path: '/org/gnome/SessionManager',
   interface: 'org.gnome.SessionManager',
 };
+/** This program of KDE runs only while it logs the person out. */
+const KDE_LOG_OUT = 'org.kde.Shutdown';
 const SCREEN_SAVERS = ['org.freedesktop.ScreenSaver', 'org.gnome.ScreenSaver'];
 /** The order to lock reaches every program; whether the screen did lock, another one says right after it. */
 const LOCK_ORDER_MS = 2_000;
@@ -153,6 +155,8 @@ export function createPower({ desktopEntry, systemBus, sessionBus, sleepDelay, n
     start() {
       sessionBus.onGone(shuttingDown.emit); // it lives as long as the session
       if (sessionBus.hasService(SESSION_MANAGER.service)) followLogOut().catch(onError);
+      // On Wayland, KDE takes the display away first, and what was typed last has yet to be saved.
+      endings.add(sessionBus.followService(KDE_LOG_OUT, (isRunning) => isRunning && shuttingDown.emit()));
       for (const name of SCREEN_SAVERS) {
         const source = { service: name, interface: name, member: 'ActiveChanged' };
         endings.add(sessionBus.follow(source, ({ args }) => noteLock(name, args[0] === true)));
