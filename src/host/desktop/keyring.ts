@@ -20,8 +20,8 @@ export type KeyringDeps = {
   attributes: Readonly<Record<string, string>>;
   /** Whether the keyring may show its own window. */
   mayAsk: boolean;
-  /** It has kept no key of ours so far. `isAsking`: it is asking the user whether it may. */
-  onFirst?: (isAsking: boolean) => void;
+  /** It waits for the user. */
+  onQuestion?: () => void;
 };
 
 export const hasKeyring = (bus: Bus) => bus.hasService(SERVICE);
@@ -38,7 +38,7 @@ export async function wakeKeyring(bus: Bus): Promise<void> {
 
 /** The kept key; a new one from `makeKey` when there is none yet. Fails when the user refuses to open the keyring. */
 export async function fetchKey(
-  { bus, appName, attributes, mayAsk, onFirst = () => {} }: KeyringDeps,
+  { bus, appName, attributes, mayAsk, onQuestion = () => {} }: KeyringDeps,
   makeKey: () => Buffer,
 ): Promise<Buffer> {
   const call = async (path: string, name: string, rest: Partial<BusCall> = {}) => {
@@ -47,14 +47,12 @@ export async function fetchKey(
     return bus.call({ service: SERVICE, path, ...method, ...rest });
   };
 
-  let isFirst = false;
-
   /** Some steps need the user: the keyring shows its own window and tells the result at the end. */
   async function finish(result: unknown, prompt: unknown): Promise<unknown> {
     if (prompt === NOTHING) return result;
     if (!mayAsk) throw new Error('The keyring is locked');
     const source = { service: SERVICE, path: String(prompt), interface: `${INTERFACE}.Prompt`, member: 'Completed' };
-    if (isFirst) onFirst(true);
+    onQuestion();
     let stop = () => {};
     let timer: NodeJS.Timeout | undefined;
     try {
@@ -113,8 +111,6 @@ export async function fetchKey(
   try {
     let item = await findItem();
     if (item === undefined) {
-      isFirst = true;
-      onFirst(false);
       await storeKey(String(session));
       item = await findItem();
     }

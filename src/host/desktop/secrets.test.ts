@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { hasProgram, startPrivateDesktop } from '../../testing/desk/private-desktop';
 import { createSecrets } from './secrets';
 
@@ -14,10 +14,10 @@ afterEach(() => desktop.stop());
 let timesLocked = 0;
 const onLocked = () => void timesLocked++;
 
-const open = async () => {
+const open = async ({ connect } = desktop) => {
   const onError = (error: unknown) => desktop.errors.push(error);
-  const parts = { bus: await desktop.connect(), appName: 'Halvana', userDataFolder: () => desktop.folder, onError };
-  return createSecrets(parts);
+  const data = { userDataFolder: () => desktop.folder, hasRun: () => true };
+  return createSecrets({ bus: await connect(), appName: 'Halvana', ...data, onError });
 };
 
 test('no keyring: not available, and nothing is sealed with a made-up key', async () => {
@@ -42,7 +42,8 @@ test('the test key lasts for its folder, is private, and opens nothing that was 
   }
 });
 
-test('nobody waits for the answer whether there shall be a keyring at all', async () => {
+test('whoever has nothing sealed waits for no answer whether there shall be a keyring at all', async () => {
+  await (await open()).start(onLocked);
   const service = await desktop.own('org.freedesktop.secrets');
   const answer = (takes: string, gives: string, ...answers: unknown[]) => ({ takes, gives, run: () => answers });
   service.serve('/org/freedesktop/secrets', 'org.freedesktop.Secret.Service', {
@@ -87,6 +88,15 @@ describe.skipIf(!hasProgram('gnome-keyring-daemon'))('with the keyring of GNOME'
     const { browserPasswordStore, start } = await open();
     await start(onLocked);
     expect([browserPasswordStore(), timesLocked]).toEqual(['basic', 1]);
+  });
+
+  test('one that is gone is missed once', async () => {
+    await desktop.startKeyring();
+    await (await open()).start(onLocked);
+    const elsewhere = await startPrivateDesktop();
+    onTestFinished(elsewhere.stop);
+    for (const _ of ['missed', 'known']) await (await open(elsewhere)).start(onLocked);
+    expect(timesLocked).toBe(1);
   });
 
   test('two starts of the application share one key', async () => {

@@ -3,6 +3,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Secrets } from '../api';
+import { tryWriteNote } from '../browser/own-files';
 import { waitAtMost } from '../wait-at-most';
 import type { Bus } from './bus';
 import { fetchKey, hasKeyring, onKeyringStarted, wakeKeyring } from './keyring';
@@ -11,6 +12,8 @@ export type SecretsDeps = {
   bus: Bus;
   appName: string;
   userDataFolder: () => string;
+  /** Whether the browser has run with this data before. */
+  hasRun: () => boolean;
   onError: (error: unknown) => void;
 };
 
@@ -22,13 +25,11 @@ const MARK = Buffer.from('hv1'); // tells our bytes, and the way they are sealed
 const MAX_WAIT_MS = 120_000;
 const ATTRIBUTES = { application: 'halvana', use: 'storage' };
 
-export function createSecrets({ bus, appName, userDataFolder, onError }: SecretsDeps) {
+export function createSecrets({ bus, appName, userDataFolder, hasRun, onError }: SecretsDeps) {
   let key: Buffer | null = null;
   let isTestKey = false;
   let sealsCookies = false;
-  /** There is a keyring, but nothing of ours was sealed before this start. */
-  let isFirst = false;
-  let noteAskedFirst = () => {};
+  let noteQuestion = () => {};
 
   let asking: Promise<void> | null = null;
 
@@ -38,11 +39,7 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
   };
 
   async function loadKey(mayAsk: boolean) {
-    const onFirst = (isAsking: boolean) => {
-      isFirst = true;
-      if (isAsking) noteAskedFirst();
-    };
-    const wish = { bus, appName, attributes: ATTRIBUTES, mayAsk, onFirst };
+    const wish = { bus, appName, attributes: ATTRIBUTES, mayAsk, onQuestion: () => noteQuestion() };
     const kept = await fetchKey(wish, () => randomBytes(KEY_BYTES));
     if (kept.length !== KEY_BYTES) throw new Error('The keyring holds another kind of key');
     if (!isTestKey) key = kept;
@@ -66,6 +63,16 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
     return asking;
   }
 
+  const noteFile = () => join(userDataFolder(), 'browser', 'password-store');
+  /** Some keyrings tell nothing of what they hold while they are locked, and some are not there until then. */
+  function areCookiesSealed(): boolean {
+    try {
+      return readFileSync(noteFile(), 'utf8') !== 'basic';
+    } catch {
+      return hasKeyring(bus) && hasRun(); // earlier versions kept no note
+    }
+  }
+
   const secrets: Secrets = Object.freeze({
     isAvailable: () => key !== null,
     tryAgain,
@@ -81,27 +88,31 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
     touchId: null,
   });
 
+  const browserPasswordStore = () => (secrets.backend === 'basic_text' ? 'basic' : 'gnome-libsecret');
+
   return Object.freeze({
     secrets,
     /**
      * Ends before the browser starts. That forgets all cookies that it cannot open, and shows nothing while it asks for
-     * the keyring's password by itself. So it gets only a keyring that is open, and `onLocked` hears when ours is not.
+     * the keyring's password by itself. So it gets only a keyring that is open, and `onLocked` hears when that leaves some.
      */
     async start(onLocked: () => void) {
       await wakeKeyring(bus);
+      const areSealed = areCookiesSealed();
       if (!key && hasKeyring(bus)) {
         // Whoever has nothing to lose need not have a keyring, and sees the window at once.
-        const askedFirst = new Promise<void>((resolve) => {
-          noteAskedFirst = resolve;
+        const isAsking = new Promise<void>((resolve) => {
+          noteQuestion = resolve;
         });
-        await Promise.race([askOnce(), askedFirst]);
-        if (!key && !isFirst) onLocked();
+        await (areSealed ? askOnce() : Promise.race([askOnce(), isAsking]));
       }
+      if (!key && areSealed) onLocked();
       sealsCookies = key !== null;
+      tryWriteNote(noteFile(), browserPasswordStore(), onError);
       onKeyringStarted(bus, () => void tryAgain({ mayAsk: false }));
     },
     /** The browser's start switch "password-store": its cookies are sealed in the way that `backend` names. */
-    browserPasswordStore: () => (secrets.backend === 'basic_text' ? 'basic' : 'gnome-libsecret'),
+    browserPasswordStore,
   });
 }
 

@@ -1,15 +1,9 @@
 // Sign-ins on a desktop whose keyring is missing at first, and locked later.
 import { expect, onTestFinished, test } from 'vitest';
 import type { UiBridge } from '../../shared/bridge/ui-bridge';
-import { type Application, startApplication } from '../desk/application';
+import { startApplication } from '../desk/application';
 import { until } from '../desk/private-desktop';
 import { startSite } from '../fixtures/test-sites';
-
-/** The application has found it locked, and asks whether it shall open all the same. */
-async function answerLocked({ xdotool }: Application, ...keys: string[]) {
-  const find = () => xdotool('search', '--onlyvisible', '--name', 'Your keyring is still locked').catch(() => '');
-  await xdotool('windowfocus', '--sync', await until(find, 'the question'), 'key', ...keys);
-}
 
 test('the sign-in is kept once a keyring comes, and comes back when that is opened late', async () => {
   const app = await startApplication({ server: 'own', hasKeyring: false, environment: { HV_TEST_ACCOUNT_GATE: '1' } });
@@ -30,7 +24,7 @@ test('the sign-in is kept once a keyring comes, and comes back when that is open
   await app.quit();
 
   await app.desktop.lockKeyring();
-  await Promise.all([app.start(), answerLocked(app, 'Tab', 'Return')]);
+  await app.start();
   await app.ui.getByText('Secure storage unavailable').waitFor();
   await app.desktop.unlockKeyring();
   expect(await ask('account:refresh')).toMatchObject({ phase: 'signed_in', error: null });
@@ -48,7 +42,8 @@ test('a keyring that stays locked costs no sign-in unasked', async () => {
 
   await app.desktop.lockKeyring();
   const { ended } = app.launch();
-  await answerLocked(app, 'Return');
+  const find = () => app.xdotool('search', '--onlyvisible', '--name', 'Your keyring is not open').catch(() => '');
+  await app.xdotool('windowfocus', '--sync', await until(find, 'the question'), 'key', 'Return');
   expect(await ended).toBe(0);
   await app.desktop.unlockKeyring();
   await app.start();

@@ -29,7 +29,7 @@ export const appTexts = {
   },
   'elsewhere.open': { id: 'Sudah ditutup, buka di sini', en: 'It is closed, open it here' },
   'elsewhere.cancel': { id: 'Batal', en: 'Cancel' },
-  'locked.title': { id: 'Keyring Anda masih terkunci', en: 'Your keyring is still locked' },
+  'locked.title': { id: 'Keyring Anda belum terbuka', en: 'Your keyring is not open' },
   'locked.body': {
     id: 'Keyring (di KDE: dompet) menjaga login Anda di Halvana. Agar tetap login, pilih Batal, buka Halvana lagi, lalu ketik kata sandi keyring. Bila dibuka tanpa keyring, semua layanan akan keluar dan Anda harus login lagi.',
     en: 'It protects your sign-ins in Halvana (KDE calls it the wallet). To stay signed in, cancel, open Halvana again and enter the keyring’s password. Opened without it, your services are signed out, and you have to sign in to each again.',
