@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs';
+import { mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { hasProgram, startPrivateDesktop } from '../../testing/desk/private-desktop';
@@ -16,8 +16,7 @@ const onLocked = () => void timesLocked++;
 
 const open = async ({ connect } = desktop) => {
   const onError = (error: unknown) => desktop.errors.push(error);
-  const data = { userDataFolder: () => desktop.folder, hasRun: () => true };
-  return createSecrets({ bus: await connect(), appName: 'Halvana', ...data, onError });
+  return createSecrets({ bus: await connect(), appName: 'Halvana', userDataFolder: () => desktop.folder, onError });
 };
 
 test('no keyring: not available, and nothing is sealed with a made-up key', async () => {
@@ -88,6 +87,16 @@ describe.skipIf(!hasProgram('gnome-keyring-daemon'))('with the keyring of GNOME'
     const { browserPasswordStore, start } = await open();
     await start(onLocked);
     expect([browserPasswordStore(), timesLocked]).toEqual(['basic', 1]);
+  });
+
+  test.for(['v10', 'v11'])('an earlier version kept no note of what it has sealed (%s)', async (mark) => {
+    await desktop.startKeyring();
+    await desktop.lockKeyring();
+    const folder = join(desktop.folder, 'Partitions/svc-mail');
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, 'Cookies'), `SQLite format 3 sid${mark}…`);
+    await (await open()).start(onLocked);
+    expect(timesLocked).toBe(mark === 'v11' ? 1 : 0);
   });
 
   test('one that is gone is missed once', async () => {

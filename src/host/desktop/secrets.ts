@@ -1,8 +1,9 @@
 // Seals texts with a key that the desktop's keyring keeps. Without a keyring nothing is sealed, and callers are told.
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Secrets } from '../api';
+import { attempt } from '../attempt';
 import { tryWriteNote } from '../browser/own-files';
 import { waitAtMost } from '../wait-at-most';
 import type { Bus } from './bus';
@@ -12,8 +13,6 @@ export type SecretsDeps = {
   bus: Bus;
   appName: string;
   userDataFolder: () => string;
-  /** Whether the browser has run with this data before. */
-  hasRun: () => boolean;
   onError: (error: unknown) => void;
 };
 
@@ -23,9 +22,11 @@ const TAG_BYTES = 16;
 const MARK = Buffer.from('hv1'); // tells our bytes, and the way they are sealed, from others
 /** The user may be asked for the keyring's password. When nobody answers, the key is used as soon as it comes. */
 const MAX_WAIT_MS = 120_000;
+/** So the browser begins each that it has sealed with a keyring. */
+const SEALED_COOKIE = 'v11';
 const ATTRIBUTES = { application: 'halvana', use: 'storage' };
 
-export function createSecrets({ bus, appName, userDataFolder, hasRun, onError }: SecretsDeps) {
+export function createSecrets({ bus, appName, userDataFolder, onError }: SecretsDeps) {
   let key: Buffer | null = null;
   let isTestKey = false;
   let sealsCookies = false;
@@ -69,8 +70,13 @@ export function createSecrets({ bus, appName, userDataFolder, hasRun, onError }:
     try {
       return readFileSync(noteFile(), 'utf8') !== 'basic';
     } catch {
-      return hasKeyring(bus) && hasRun(); // earlier versions kept no note
+      return attempt(hasSealedCookies, () => false); // earlier versions kept no note
     }
+  }
+  function hasSealedCookies(): boolean {
+    const folder = join(userDataFolder(), 'Partitions');
+    const files = readdirSync(folder).map((name) => join(folder, name, 'Cookies'));
+    return files.some((file) => existsSync(file) && readFileSync(file).includes(SEALED_COOKIE));
   }
 
   const secrets: Secrets = Object.freeze({
