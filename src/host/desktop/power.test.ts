@@ -57,6 +57,20 @@ test('KDE is heard when it begins to log the person out', async () => {
   stop();
 });
 
+test('XFCE is heard when it begins to log the person out', async () => {
+  const manager = await desktop.own('org.xfce.SessionManager');
+  const { start, stop, heard } = await setup();
+  start();
+  const tell = (before: number, now: number) =>
+    manager.emit('/org/xfce/SessionManager', 'org.xfce.Session.Manager', 'StateChanged', 'uu', [before, now]);
+  await until(() => {
+    tell(3, 4);
+    return heard.length;
+  }, 'the log-out');
+  expect(heard[0]).toBe('shutting down');
+  stop();
+});
+
 test('the computer waits with its sleep until the news of it has been heard, each time', async () => {
   const login = await desktop.own(LOGIN);
   const { start, stop, heard, delays } = await setup();

@@ -31,6 +31,9 @@ const SESSION_MANAGER = {
 };
 /** This program of KDE runs only while it logs the person out. */
 const KDE_LOG_OUT = 'org.kde.Shutdown';
+const XFCE_MANAGER = { service: 'org.xfce.SessionManager', interface: 'org.xfce.Session.Manager' };
+/** In the state before it, another program may still call the log-out off. */
+const XFCE_LOG_OUT = 4;
 const SCREEN_SAVERS = ['org.freedesktop.ScreenSaver', 'org.gnome.ScreenSaver'];
 /** The order to lock reaches every program; whether the screen did lock, another one says right after it. */
 const LOCK_ORDER_MS = 2_000;
@@ -155,8 +158,13 @@ export function createPower({ desktopEntry, systemBus, sessionBus, sleepDelay, n
     start() {
       sessionBus.onGone(shuttingDown.emit); // it lives as long as the session
       if (sessionBus.hasService(SESSION_MANAGER.service)) followLogOut().catch(onError);
-      // On Wayland, KDE takes the display away first, and what was typed last has yet to be saved.
-      endings.add(sessionBus.followService(KDE_LOG_OUT, (isRunning) => isRunning && shuttingDown.emit()));
+      // XFCE, and KDE on Wayland, take the display away soon after, and what was typed last has yet to be saved.
+      endings.add(
+        sessionBus.followService(KDE_LOG_OUT, (isRunning) => isRunning && shuttingDown.emit()),
+        sessionBus.follow({ ...XFCE_MANAGER, member: 'StateChanged' }, ({ args }) => {
+          if (args[1] === XFCE_LOG_OUT) shuttingDown.emit();
+        }),
+      );
       for (const name of SCREEN_SAVERS) {
         const source = { service: name, interface: name, member: 'ActiveChanged' };
         endings.add(sessionBus.follow(source, ({ args }) => noteLock(name, args[0] === true)));
