@@ -5,6 +5,7 @@ import { createEndings } from '../endings';
 import { createEventSource } from '../events';
 import type { PresenceFact } from '../in-page/system-facts';
 import type { Bus } from './bus';
+import { createLogOutWatch } from './log-out';
 import type { SleepDelay } from './sleep-delay';
 
 export type PowerDeps = {
@@ -24,16 +25,6 @@ const LOGIN = {
 };
 const SESSION = `${LOGIN.service}.Session`;
 const PROPERTIES = 'org.freedesktop.DBus.Properties';
-const SESSION_MANAGER = {
-  service: 'org.gnome.SessionManager',
-  path: '/org/gnome/SessionManager',
-  interface: 'org.gnome.SessionManager',
-};
-/** This program of KDE runs only while it logs the person out. */
-const KDE_LOG_OUT = 'org.kde.Shutdown';
-const XFCE_MANAGER = { service: 'org.xfce.SessionManager', interface: 'org.xfce.Session.Manager' };
-/** In the state before it, another program may still call the log-out off. */
-const XFCE_LOG_OUT = 4;
 const SCREEN_SAVERS = ['org.freedesktop.ScreenSaver', 'org.gnome.ScreenSaver'];
 /** The order to lock reaches every program; whether the screen did lock, another one says right after it. */
 const LOCK_ORDER_MS = 2_000;
@@ -55,7 +46,7 @@ export function createPower({ desktopEntry, systemBus, sessionBus, sleepDelay, n
   let isLocked = false;
   let idleSince: number | null = null;
   let isPresenceKnown = false;
-  let letSessionEnd = async () => {};
+  const logOut = createLogOutWatch({ sessionBus, desktopEntry, onLogOut: shuttingDown.emit, onError });
 
   function noteLock(source: string, value: boolean) {
     lockReports.set(source, value);
@@ -91,26 +82,6 @@ export function createPower({ desktopEntry, systemBus, sessionBus, sleepDelay, n
       lastAt = at;
     }, CLOCK_CHECK_MS).unref();
     endings.add(() => clearInterval(timer));
-  }
-
-  /**
-   * GNOME and its relatives wait for whoever asks them to. From everybody else they take the bus or the display at once,
-   * of which a browser dies: what was written in the last seconds is lost.
-   */
-  async function followLogOut() {
-    const register = { ...SESSION_MANAGER, member: 'RegisterClient', signature: 'ss', args: [desktopEntry, ''] };
-    const [path] = await sessionBus.call(register);
-    const client = { ...SESSION_MANAGER, path: String(path), interface: `${SESSION_MANAGER.interface}.ClientPrivate` };
-    const agree = async () => {
-      await sessionBus.call({ ...client, member: 'EndSessionResponse', signature: 'bs', args: [true, ''] });
-    };
-    endings.add(
-      sessionBus.follow({ ...client, member: 'QueryEndSession' }, () => void agree().catch(onError)),
-      sessionBus.follow({ ...client, member: 'EndSession' }, () => {
-        letSessionEnd = agree;
-        shuttingDown.emit();
-      }),
-    );
   }
 
   /** Desktops whose screen saver does not answer on the bus lock by way of the session. */
@@ -156,15 +127,7 @@ export function createPower({ desktopEntry, systemBus, sessionBus, sleepDelay, n
   return Object.freeze({
     power,
     start() {
-      sessionBus.onGone(shuttingDown.emit); // it lives as long as the session
-      if (sessionBus.hasService(SESSION_MANAGER.service)) followLogOut().catch(onError);
-      // XFCE, and KDE on Wayland, take the display away soon after, and what was typed last has yet to be saved.
-      endings.add(
-        sessionBus.followService(KDE_LOG_OUT, (isRunning) => isRunning && shuttingDown.emit()),
-        sessionBus.follow({ ...XFCE_MANAGER, member: 'StateChanged' }, ({ args }) => {
-          if (args[1] === XFCE_LOG_OUT) shuttingDown.emit();
-        }),
-      );
+      logOut.start();
       for (const name of SCREEN_SAVERS) {
         const source = { service: name, interface: name, member: 'ActiveChanged' };
         endings.add(sessionBus.follow(source, ({ args }) => noteLock(name, args[0] === true)));
@@ -178,10 +141,9 @@ export function createPower({ desktopEntry, systemBus, sessionBus, sleepDelay, n
       );
       followSession().catch(() => {}); // whoever signed in to no desktop has none
     },
-    /** The last thing that we do: a desktop that ends its session may have waited for it. */
     async stop() {
       endings.endAll();
-      await letSessionEnd().catch(() => {}); // some do not wait so long
+      await logOut.stop();
     },
     /** The person has logged out: nothing of ours can be seen any more. */
     noteScreenGone: shuttingDown.emit,
