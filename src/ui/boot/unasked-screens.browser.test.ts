@@ -6,6 +6,7 @@ import { LIVE_VIEW_OFF, sampleSession } from '../../testing/played-core/live-vie
 let trial: PageTrial;
 beforeAll(async () => {
   trial = await tryPage({ width: 720, height: 540 });
+  await trial.page.addInitScript(() => localStorage.clear()); // some are shown only once
 });
 afterAll(() => trial?.stop());
 
@@ -52,7 +53,6 @@ for (const look of ['theme=dark&lang=id', 'theme=light&lang=en']) {
     const { page, check } = trial;
     for (const [testId, scene, event, payload] of SCREENS) {
       await trial.open(`scene=${scene}&${look}`);
-      await page.evaluate(() => localStorage.clear()); // some are shown only once
       if (event) await page.evaluate(`standIn.push(${JSON.stringify(event)}, ${JSON.stringify(payload)})`);
       await page.getByTestId(testId).first().waitFor();
       await check(`${testId} ${event ?? scene}`);

@@ -5,6 +5,7 @@ import { type PageTrial, tryPage } from '../../../testing/desk/try-page';
 let trial: PageTrial;
 beforeAll(async () => {
   trial = await tryPage({ width: 720, height: 540 });
+  await trial.page.addInitScript(() => localStorage.clear()); // the wizard begins with its first step only once
 });
 afterAll(() => trial?.stop());
 
@@ -12,7 +13,6 @@ for (const look of ['theme=dark&lang=id', 'theme=light&lang=en']) {
   test(`everybody can set up their first services: ${look}`, async () => {
     const { page, open, check } = trial;
     await open(`scene=empty&${look}`);
-    await page.evaluate(() => localStorage.removeItem('hv.onboarded'));
     const next = page.getByRole('button', { name: /^(Lanjut|Continue)$/ });
     await next.waitFor();
     await check('language');
