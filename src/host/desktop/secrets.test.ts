@@ -2,17 +2,18 @@ import { mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { hasProgram, startPrivateDesktop } from '../../testing/desk/private-desktop';
+import type { KeyringFault } from '../api';
 import { createSecrets } from './secrets';
 
 let desktop: Awaited<ReturnType<typeof startPrivateDesktop>>;
 beforeEach(async () => {
   desktop = await startPrivateDesktop();
-  timesLocked = 0;
+  faults = [];
 });
 afterEach(() => desktop.stop());
 
-let timesLocked = 0;
-const onLocked = () => void timesLocked++;
+let faults: KeyringFault[] = [];
+const onLost = (fault: KeyringFault) => void faults.push(fault);
 
 const open = async ({ connect } = desktop) => {
   const onError = (error: unknown) => desktop.errors.push(error);
@@ -21,7 +22,7 @@ const open = async ({ connect } = desktop) => {
 
 test('no keyring: not available, and nothing is sealed with a made-up key', async () => {
   const { secrets, start } = await open();
-  await start(onLocked);
+  await start(onLost);
   expect([secrets.isAvailable(), secrets.backend]).toEqual([false, 'basic_text']);
   expect(() => secrets.encrypt('PIN')).toThrow();
 });
@@ -42,7 +43,7 @@ test('the test key lasts for its folder, is private, and opens nothing that was 
 });
 
 test('whoever has nothing sealed waits for no answer whether there shall be a keyring at all', async () => {
-  await (await open()).start(onLocked);
+  await (await open()).start(onLost);
   const service = await desktop.own('org.freedesktop.secrets');
   const answer = (takes: string, gives: string, ...answers: unknown[]) => ({ takes, gives, run: () => answers });
   service.serve('/org/freedesktop/secrets', 'org.freedesktop.Secret.Service', {
@@ -55,14 +56,14 @@ test('whoever has nothing sealed waits for no answer whether there shall be a ke
   });
   service.serve('/prompt/1', 'org.freedesktop.Secret.Prompt', { methods: { Prompt: answer('s', '') } });
   const { browserPasswordStore, start } = await open();
-  await start(onLocked);
-  expect([browserPasswordStore(), timesLocked, desktop.errors]).toEqual(['basic', 0, []]);
+  await start(onLost);
+  expect([browserPasswordStore(), faults, desktop.errors]).toEqual(['basic', [], []]);
 });
 
 describe.skipIf(!hasProgram('gnome-keyring-daemon'))('with the keyring of GNOME', () => {
   test('a keyring that comes later is noticed, and the browser keeps the store that it began with', async () => {
     const { secrets, start } = await open();
-    await start(onLocked);
+    await start(onLost);
     await desktop.startKeyring();
     await expect.poll(secrets.isAvailable, { timeout: 10_000 }).toBe(true);
     expect([desktop.errors, secrets.backend]).toEqual([[], 'basic_text']);
@@ -76,17 +77,17 @@ describe.skipIf(!hasProgram('gnome-keyring-daemon'))('with the keyring of GNOME'
     };
     wallet.serve('/modules/kwalletd6', 'org.kde.KWallet', { methods: { isEnabled: { takes: '', gives: 'b', run } } });
     const { secrets, start } = await open();
-    await start(onLocked);
+    await start(onLost);
     expect([secrets.isAvailable(), secrets.backend, desktop.errors]).toEqual([true, 'gnome_libsecret', []]);
   });
 
   test('one that has sealed something and stays locked is told, and the browser does not ask for it again', async () => {
     await desktop.startKeyring();
-    await (await open()).start(onLocked);
+    await (await open()).start(onLost);
     await desktop.lockKeyring();
     const { browserPasswordStore, start } = await open();
-    await start(onLocked);
-    expect([browserPasswordStore(), timesLocked]).toEqual(['basic', 1]);
+    await start(onLost);
+    expect([browserPasswordStore(), faults]).toEqual(['basic', ['locked']]);
   });
 
   test.for(['v10', 'v11'])('an earlier version kept no note of what it has sealed (%s)', async (mark) => {
@@ -95,23 +96,27 @@ describe.skipIf(!hasProgram('gnome-keyring-daemon'))('with the keyring of GNOME'
     const folder = join(desktop.folder, 'Partitions/svc-mail');
     mkdirSync(folder, { recursive: true });
     writeFileSync(join(folder, 'Cookies'), `SQLite format 3 sid${mark}…`);
-    await (await open()).start(onLocked);
-    expect(timesLocked).toBe(mark === 'v11' ? 1 : 0);
+    await (await open()).start(onLost);
+    expect(faults).toEqual(mark === 'v11' ? ['locked'] : []);
   });
 
-  test('one that is gone is missed once', async () => {
+  test.for([
+    ['locked', 'gone'],
+    ['other', 'another one, as after a change of desktop'],
+  ] as const)('one that is %s (%s) is missed once', async ([fault]) => {
     await desktop.startKeyring();
-    await (await open()).start(onLocked);
+    await (await open()).start(onLost);
     const elsewhere = await startPrivateDesktop();
     onTestFinished(elsewhere.stop);
-    for (const _ of ['missed', 'known']) await (await open(elsewhere)).start(onLocked);
-    expect(timesLocked).toBe(1);
+    if (fault === 'other') await elsewhere.startKeyring();
+    for (const _ of ['missed', 'known']) await (await open(elsewhere)).start(onLost);
+    expect(faults).toEqual([fault]);
   });
 
   test('two starts of the application share one key', async () => {
     await desktop.startKeyring();
     const [first, second] = [await open(), await open()];
-    await Promise.all([first.start(onLocked), second.start(onLocked)]);
+    await Promise.all([first.start(onLost), second.start(onLost)]);
     expect(desktop.errors).toEqual([]);
     expect([first.secrets.isAvailable(), first.browserPasswordStore()]).toEqual([true, 'gnome-libsecret']);
     expect(second.secrets.decrypt(first.secrets.encrypt('rahasia'))).toBe('rahasia');

@@ -1,8 +1,8 @@
 // Seals texts with a key that the desktop's keyring keeps. Without a keyring nothing is sealed, and callers are told.
-import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Secrets } from '../api';
+import type { KeyringFault, Secrets } from '../api';
 import { attempt } from '../attempt';
 import { tryWriteNote } from '../browser/own-files';
 import { waitAtMost } from '../wait-at-most';
@@ -24,6 +24,8 @@ const MARK = Buffer.from('hv1'); // tells our bytes, and the way they are sealed
 const MAX_WAIT_MS = 120_000;
 /** So the browser begins each that it has sealed with a keyring. */
 const SEALED_COOKIE = 'v11';
+const NO_KEYRING = 'basic';
+const UNNAMED_KEYRING = 'gnome-libsecret';
 const ATTRIBUTES = { application: 'halvana', use: 'storage' };
 
 export function createSecrets({ bus, appName, userDataFolder, onError }: SecretsDeps) {
@@ -65,12 +67,15 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
   }
 
   const noteFile = () => join(userDataFolder(), 'browser', 'password-store');
-  /** Some keyrings tell nothing of what they hold while they are locked, and some are not there until then. */
-  function areCookiesSealed(): boolean {
+  /**
+   * What has sealed the browser's cookies: no keyring, a known one, or one that earlier versions did not name. The keyring
+   * itself cannot be asked: some tell nothing of what they hold while they are locked, and some are not there until then.
+   */
+  function readSealer(): string {
     try {
-      return readFileSync(noteFile(), 'utf8') !== 'basic';
+      return readFileSync(noteFile(), 'utf8');
     } catch {
-      return attempt(hasSealedCookies, () => false); // earlier versions kept no note
+      return attempt(hasSealedCookies, () => false) ? UNNAMED_KEYRING : NO_KEYRING;
     }
   }
   function hasSealedCookies(): boolean {
@@ -100,11 +105,12 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
     secrets,
     /**
      * Ends before the browser starts. That forgets all cookies that it cannot open, and shows nothing while it asks for
-     * the keyring's password by itself. So it gets only a keyring that is open, and `onLocked` hears when that leaves some.
+     * the keyring's password by itself. So it gets only a keyring that is open, and `onLost` hears when that leaves some.
      */
-    async start(onLocked: () => void) {
+    async start(onLost: (fault: KeyringFault) => void) {
       await wakeKeyring(bus);
-      const areSealed = areCookiesSealed();
+      const formerSealer = readSealer();
+      const areSealed = formerSealer !== NO_KEYRING;
       if (!key && hasKeyring(bus)) {
         // Whoever has nothing to lose need not have a keyring, and sees the window at once.
         const isAsking = new Promise<void>((resolve) => {
@@ -112,15 +118,20 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
         });
         await (areSealed ? askOnce() : Promise.race([askOnce(), isAsking]));
       }
-      if (!key && areSealed) onLocked();
+      const sealer = key && !isTestKey ? nameKeyring(key) : NO_KEYRING;
+      const isOther = ![sealer, UNNAMED_KEYRING].includes(formerSealer);
+      if (areSealed && (!key || isOther)) onLost(key ? 'other' : 'locked');
       sealsCookies = key !== null;
-      tryWriteNote(noteFile(), browserPasswordStore(), onError);
+      tryWriteNote(noteFile(), sealer, onError);
       onKeyringStarted(bus, () => void tryAgain({ mayAsk: false }));
     },
     /** The browser's start switch "password-store": its cookies are sealed in the way that `backend` names. */
     browserPasswordStore,
   });
 }
+
+/** GNOME's keyring and KDE's wallet each have a key of ours, and so has a keyring that was made anew. */
+const nameKeyring = (key: Buffer) => createHash('sha256').update(key).digest('hex').slice(0, 16);
 
 export function seal(key: Buffer, text: string): Uint8Array {
   const nonce = randomBytes(NONCE_BYTES);

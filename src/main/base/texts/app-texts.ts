@@ -29,13 +29,18 @@ export const appTexts = {
   },
   'elsewhere.open': { id: 'Sudah ditutup, buka di sini', en: 'It is closed, open it here' },
   'elsewhere.cancel': { id: 'Batal', en: 'Cancel' },
-  'locked.title': { id: 'Keyring Anda belum terbuka', en: 'Your keyring is not open' },
-  'locked.body': {
+  'keyring.locked.title': { id: 'Keyring Anda belum terbuka', en: 'Your keyring is not open' },
+  'keyring.locked.body': {
     id: 'Keyring (di KDE: dompet) menjaga login Anda di Halvana. Agar tetap login, pilih Batal, buka Halvana lagi, lalu ketik kata sandi keyring. Bila dibuka tanpa keyring, semua layanan akan keluar dan Anda harus login lagi.',
     en: 'It protects your sign-ins in Halvana (KDE calls it the wallet). To stay signed in, cancel, open Halvana again and enter the keyring’s password. Opened without it, your services are signed out, and you have to sign in to each again.',
   },
-  'locked.open': { id: 'Buka tanpa login', en: 'Open signed out' },
-  'locked.cancel': { id: 'Batal', en: 'Cancel' },
+  'keyring.other.title': { id: 'Login Anda ada di keyring lain', en: 'Your sign-ins are in another keyring' },
+  'keyring.other.body': {
+    id: 'Setiap desktop (GNOME, KDE) dan setiap komputer punya keyring sendiri, dan yang di sini tidak bisa membuka login Anda di Halvana. Agar tetap login, pilih Batal, lalu kembali ke desktop yang Anda pakai sebelumnya. Bila dibuka di sini, semua layanan akan keluar dan Anda harus login lagi.',
+    en: 'Each desktop (GNOME, KDE) and each computer has its own keyring, and the one here cannot open your sign-ins in Halvana. To stay signed in, cancel, and go back to the desktop that you used before. Opened here, your services are signed out, and you have to sign in to each again.',
+  },
+  'keyring.open': { id: 'Buka tanpa login', en: 'Open signed out' },
+  'keyring.cancel': { id: 'Batal', en: 'Cancel' },
   'older.title': { id: 'Halvana {old} masih terbuka', en: 'Halvana {old} is still open' },
   'older.body': {
     id: 'Untuk memakai versi {version}, keluar dulu dari yang lama, juga di tray, lalu buka versi baru ini lagi.',

@@ -151,7 +151,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       hasOwnServer: options.startOwnServer !== undefined,
       log,
     });
-    const ready = isTrial ? null : app.ready(() => mayForgetSignIns(host) || app.exit(0));
+    const ready = isTrial ? null : app.ready((fault) => mayForgetSignIns(host, fault) || app.exit(0));
     ready?.catch(() => {}); // told where it is awaited
     const tell = (what: string) => log.info('server lokal', { what });
     options.hearServerDamaged?.(notices.serverDamaged);
