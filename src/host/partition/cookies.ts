@@ -1,7 +1,9 @@
 // The cookies of one partition. The browser announces no changes, so lists are compared after whatever may change them.
-import { statSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Cookie, CookieDetails, Cookies } from '../api';
+import { attempt } from '../attempt';
 import { MARKER_COOKIE, type Target } from '../browser/target';
 import { createEventSource, type ReportError } from '../events';
 import {
@@ -38,6 +40,7 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
   let isKnownExact = false;
   let lastLookAt = 0;
   let usedUntil = 0;
+  let lastActivityAt = 0;
   let watchedUntil = 0;
   let nextLook: { timer: NodeJS.Timeout; at: number } | null = null;
   let ownRemoval: (cookie: Cookie) => boolean = () => false;
@@ -73,7 +76,9 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
 
   function pauseMs(): number {
     if (performance.now() < watchedUntil) return LOOK_SOON_MS;
-    return performance.now() < usedUntil ? LOOK_AGAIN_MS : untilNextRound();
+    // A look just after a request may have come before its answer.
+    const isEarly = lastActivityAt > lastLookAt - LOOK_SOON_MS;
+    return isEarly || performance.now() < usedUntil ? LOOK_AGAIN_MS : untilNextRound();
   }
 
   function lookLater(delayMs: number) {
@@ -137,14 +142,16 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
       // Without a page the browser has closed the file, with everything in it.
       if (storagePath === null || !(always || livePage.isInUse())) return;
       const file = join(storagePath, 'Cookies');
-      const writtenAt = () => statSync(file, { throwIfNoEntry: false })?.mtimeMs;
-      const before = writtenAt();
       const expires = Date.now() / 1000 + 5;
-      const fillers = Array.from({ length: FLUSH_COUNT }, (_, index) => {
-        return { url: `https://cookie-flush-${index % 4}.invalid/`, name: String(index), value: '', expires };
+      const names = [randomUUID(), ...Array(FLUSH_COUNT - 1).keys()].map(String);
+      const fillers = names.map((name, index) => {
+        return { url: `https://cookie-flush-${index % 4}.invalid/`, name, value: '', expires };
       });
+      // While the journal holds anything, the file is half written, and an end of the browser would undo that.
+      const isWritten = () => statSync(`${file}-journal`).size === 0 && readFileSync(file).includes(names[0]!);
       await livePage.use((page) => page.send('Network.setCookies', { cookies: fillers }));
-      for (const end = performance.now() + (always ? PATIENT_FLUSH_WAIT_MS : FLUSH_WAIT_MS); writtenAt() === before; ) {
+      const end = performance.now() + (always ? PATIENT_FLUSH_WAIT_MS : FLUSH_WAIT_MS);
+      while (!attempt(isWritten, () => false)) {
         if (performance.now() > end) throw new Error('the browser did not write its cookies');
         await new Promise((resolve) => setTimeout(resolve, 20));
       }
@@ -153,7 +160,10 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
     replacedWithinMs: 2 * LOOK_SOON_MS, // a look on a busy computer takes a while itself
   });
   /** Busy pages make hundreds of requests. */
-  const lookSoon = () => lookLater(Math.max(LOOK_SOON_MS, lastLookAt + LOOK_AGAIN_MS - performance.now()));
+  function lookSoon() {
+    lastActivityAt = performance.now();
+    lookLater(Math.max(LOOK_SOON_MS, lastLookAt + LOOK_AGAIN_MS - lastActivityAt));
+  }
 
   return Object.freeze({
     cookies,
