@@ -25,7 +25,14 @@ test('one account and all services, also on a new computer', { timeout: 240_000 
       cpSync(files, app.userData, { recursive: true });
     }
     site.loads.length = 0;
-    await app.start();
+    const starting = app.start();
+    if (files) {
+      const question = () =>
+        app.xdotool('search', '--onlyvisible', '--name', 'Your sign-ins are in another keyring').catch(() => '');
+      const box = await until(question, 'the question', 60_000);
+      await app.xdotool('windowfocus', '--sync', box, 'key', 'Tab', 'key', 'Return'); // to open it all the same
+    }
+    await starting;
     return app;
   }
   const press = (app: Application, name: string | RegExp) => app.ui.getByRole('button', { name }).click();
