@@ -49,6 +49,8 @@ export function createKeyboardFocus({ application, stage, standIns }: KeyboardFo
   let visited: Page | null = null;
   /** The window has come to the front, or the focus has left a popup, and no page has it yet. */
   let isOnItsWay = false;
+  /** Its own page has got the focus. A control that the Tab key leads to may get it only after that. */
+  let isControlComing = false;
   let latestTurn = 0;
   /** Who got the keyboard last, and which service was in front. */
   let given: { owner: Page | null; inFront: string | null } = { owner: null, inFront: null };
@@ -162,7 +164,9 @@ export function createKeyboardFocus({ application, stage, standIns }: KeyboardFo
   /** Its own page has the focus though nobody gave it: by a click, or by the Tab key that led out of a service. */
   function askVisitedWindow() {
     const page = liveWindow(stage)?.page;
-    if (page?.isFocused && findOwner() !== page) waitForWindow();
+    if (!page?.isFocused || findOwner() === page) return;
+    isControlComing = true;
+    waitForWindow();
   }
 
   /** The person goes on in that page; null: in whatever lies on top. */
@@ -198,6 +202,13 @@ export function createKeyboardFocus({ application, stage, standIns }: KeyboardFo
     /** The window's own page tells where its cursor is. `question`: the last one that it has heard; 0: none yet. */
     noteCursor(question: number, hasLayer: boolean, hasCursor: boolean) {
       if (question !== 0 && question !== latestQuestion) return;
+      const isTooEarly = isControlComing && !hasLayer && !hasCursor;
+      isControlComing = false;
+      if (isTooEarly) {
+        const asked = latestQuestion;
+        timers.after(CLICK_MS, () => asked === latestQuestion && waitForWindow());
+        return;
+      }
       const isChosen = cursor.isAtWork || liveWindow(stage)?.page?.isFocused === true;
       cursor = { isAtWork: false, hasLayer, hasCursor };
       if (!hasLayer && hasCursor && isChosen) chosen = 'window';

@@ -64,12 +64,14 @@ test('a dialog has the keyboard until it closes, not until its picture has faded
 });
 
 test('a click in the window leaves the keyboard there until its page has told what that opened', async () => {
-  const { manager, pageOf, window } = await setup();
+  const { manager, pageOf, window, timers } = await setup();
   window.page?.focus();
   manager.waitForWindow();
   manager.restoreFocus();
   expect(window.page?.isFocused).toBe(true);
   manager.noteCursor(0, false, false); // nothing
+  timers.advance(50);
+  manager.noteCursor(0, false, false);
   expect(pageOf('a').isFocused).toBe(true);
 });
 
