@@ -123,6 +123,10 @@ export async function prepareApplication(setup: ApplicationSetup = {}) {
     await killAll([`--user-data-dir=${join(userData, 'browser')}`]);
   }
 
+  /** The desktop's own mouse and keyboard. */
+  const xdotool = async (...words: Array<string | number>) =>
+    (await promisify(execFile)('xdotool', words.map(String), { env: environment })).stdout.trim();
+
   return {
     desktop,
     appFolder,
@@ -146,9 +150,14 @@ export async function prepareApplication(setup: ApplicationSetup = {}) {
     /** All runs so far. */
     log,
     readJson,
-    /** The desktop's own mouse and keyboard. */
-    xdotool: async (...words: Array<string | number>) =>
-      (await promisify(execFile)('xdotool', words.map(String), { env: environment })).stdout.trim(),
+    xdotool,
+    /** Waits for a window of whichever program, and answers its name for `xdotool`. */
+    findWindow: (title: string) =>
+      until(
+        () => xdotool('search', '--onlyvisible', '--name', title).catch(() => ''),
+        `the window "${title}"`,
+        START_LIMIT_MS,
+      ),
     /** The window with its services, as a PNG file. */
     picture: () =>
       until(async () => {

@@ -129,10 +129,7 @@ test('only what hides the whole application closes the dialog of a backup', { ti
     await press('Create backup…');
     await use('switch', 'Protect with a password');
     await press('Save backup…');
-    await until(
-      () => app.xdotool('search', '--onlyvisible', '--name', 'Halvana backup').catch(() => null),
-      'the dialog',
-    );
+    await app.findWindow('Halvana backup');
   }
   await open('Backup');
   await ask(); // the service in front is locked

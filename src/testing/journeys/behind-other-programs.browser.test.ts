@@ -32,10 +32,7 @@ beforeAll(async () => {
   const own = await until(() => app.xdotool('getactivewindow').catch(() => ''), 'the window');
   await app.xdotool('windowmove', own, 0, 0);
   app.desktop.start('zenity', ['--entry', '--title=Other'], app.environment);
-  other = await until(
-    () => app.xdotool('search', '--onlyvisible', '--name', '^Other$').catch(() => ''),
-    'the other one',
-  );
+  other = await app.findWindow('^Other$');
   await app.xdotool('windowmove', other, 1_290, 300); // nothing of ours lies over it
 });
 afterAll(async () => {

@@ -27,9 +27,7 @@ test('one account and all services, also on a new computer', { timeout: 240_000 
     site.loads.length = 0;
     const starting = app.start();
     if (files) {
-      const question = () =>
-        app.xdotool('search', '--onlyvisible', '--name', 'Your sign-ins are in another keyring').catch(() => '');
-      const box = await until(question, 'the question', 60_000);
+      const box = await app.findWindow('Your sign-ins are in another keyring');
       await app.xdotool('windowfocus', '--sync', box, 'key', 'Tab', 'key', 'Return'); // to open it all the same
     }
     await starting;

@@ -42,8 +42,7 @@ test('a keyring that stays locked costs no sign-in unasked', async () => {
 
   await app.desktop.lockKeyring();
   const { ended } = app.launch();
-  const find = () => app.xdotool('search', '--onlyvisible', '--name', 'Your keyring is not open').catch(() => '');
-  await app.xdotool('windowfocus', '--sync', await until(find, 'the question'), 'key', 'Return');
+  await app.xdotool('windowfocus', '--sync', await app.findWindow('Your keyring is not open'), 'key', 'Return');
   expect(await ended).toBe(0);
   await app.desktop.unlockKeyring();
   await app.start();

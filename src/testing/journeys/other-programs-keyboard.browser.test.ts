@@ -35,7 +35,7 @@ afterAll(async () => {
 async function openOther() {
   const other = app.desktop.start('zenity', ['--entry', '--title=Other'], app.environment);
   const lines = createInterface({ input: other.stdout! });
-  const window = await until(() => app.xdotool('search', '--onlyvisible', '--name', '^Other$').catch(() => ''), 'it');
+  const window = await app.findWindow('^Other$');
   await app.xdotool('windowmove', window, 1_290, 300); // nothing of ours lies over it
   return {
     /** The person clicks there and types at once. */
