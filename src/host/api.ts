@@ -1124,7 +1124,7 @@ export type Image = {
   setTemplate(on: boolean): void; // macOS
 };
 
-/** Why it opens nothing that was sealed: nobody opens it, or it is another one than before, as after a change of desktop. */
+/** Why it opens nothing that was sealed: nobody opens it, or what did is elsewhere, as after a change of desktop. */
 export type KeyringFault = 'locked' | 'other';
 
 export type Secrets = {

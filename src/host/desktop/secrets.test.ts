@@ -100,17 +100,30 @@ describe.skipIf(!hasProgram('gnome-keyring-daemon'))('with the keyring of GNOME'
     expect(faults).toEqual(mark === 'v11' ? ['locked'] : []);
   });
 
-  test.for([
-    ['locked', 'gone'],
-    ['other', 'another one, as after a change of desktop'],
-  ] as const)('one that is %s (%s) is missed once', async ([fault]) => {
+  test.for(['gone', 'another one, as after a change of desktop'])('one that is %s is missed once', async (now) => {
     await desktop.startKeyring();
     await (await open()).start(onLost);
     const elsewhere = await startPrivateDesktop();
     onTestFinished(elsewhere.stop);
-    if (fault === 'other') await elsewhere.startKeyring();
+    if (now !== 'gone') await elsewhere.startKeyring();
     for (const _ of ['missed', 'known']) await (await open(elsewhere)).start(onLost);
-    expect(faults).toEqual([fault]);
+    expect(faults).toEqual(['other']);
+  });
+
+  test('an earlier version did not note which one it was: one without a key of ours was another', async () => {
+    const elsewhere = await startPrivateDesktop();
+    onTestFinished(elsewhere.stop);
+    await Promise.all([desktop.startKeyring(), elsewhere.startKeyring()]);
+    await (await open()).start(onLost);
+    writeFileSync(join(desktop.folder, 'browser/password-store'), 'gnome-libsecret');
+    const cancel = (fault: KeyringFault) => {
+      onLost(fault);
+      throw new Error('cancelled');
+    };
+    for (const _ of ['first', 'second'])
+      await expect((await open(elsewhere)).start(cancel)).rejects.toThrow('cancelled');
+    await (await open()).start(onLost);
+    expect(faults).toEqual(['other', 'other']);
   });
 
   test('two starts of the application share one key', async () => {

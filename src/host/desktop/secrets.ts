@@ -26,10 +26,12 @@ const MAX_WAIT_MS = 120_000;
 const SEALED_COOKIE = 'v11';
 const NO_KEYRING = 'basic';
 const UNNAMED_KEYRING = 'gnome-libsecret';
+const NOT = 'not ';
 const ATTRIBUTES = { application: 'halvana', use: 'storage' };
 
 export function createSecrets({ bus, appName, userDataFolder, onError }: SecretsDeps) {
   let key: Buffer | null = null;
+  let isKeyNew = false;
   let isTestKey = false;
   let sealsCookies = false;
   let noteQuestion = () => {};
@@ -43,9 +45,12 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
 
   async function loadKey(mayAsk: boolean) {
     const wish = { bus, appName, attributes: ATTRIBUTES, mayAsk, onQuestion: () => noteQuestion() };
-    const kept = await fetchKey(wish, () => randomBytes(KEY_BYTES));
+    const made = randomBytes(KEY_BYTES);
+    const kept = await fetchKey(wish, () => made);
     if (kept.length !== KEY_BYTES) throw new Error('The keyring holds another kind of key');
-    if (!isTestKey) key = kept;
+    if (isTestKey) return;
+    key = kept;
+    isKeyNew = kept.equals(made);
   }
 
   async function tryAgain({ mayAsk }: { mayAsk: boolean }) {
@@ -68,8 +73,9 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
 
   const noteFile = () => join(userDataFolder(), 'browser', 'password-store');
   /**
-   * What has sealed the browser's cookies: no keyring, a known one, or one that earlier versions did not name. The keyring
-   * itself cannot be asked: some tell nothing of what they hold while they are locked, and some are not there until then.
+   * What has sealed the browser's cookies: no keyring, a known one, or one that earlier versions did not name, though it
+   * may be known which one it is not. The keyring itself cannot be asked: some tell nothing of what they hold while they
+   * are locked, and some are not there until then.
    */
   function readSealer(): string {
     try {
@@ -109,7 +115,7 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
      */
     async start(onLost: (fault: KeyringFault) => void) {
       await wakeKeyring(bus);
-      const formerSealer = readSealer();
+      let formerSealer = readSealer();
       const areSealed = formerSealer !== NO_KEYRING;
       if (!key && hasKeyring(bus)) {
         // Whoever has nothing to lose need not have a keyring, and sees the window at once.
@@ -119,8 +125,14 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
         await (areSealed ? askOnce() : Promise.race([askOnce(), isAsking]));
       }
       const sealer = key && !isTestKey ? nameKeyring(key) : NO_KEYRING;
-      const isOther = ![sealer, UNNAMED_KEYRING].includes(formerSealer);
-      if (areSealed && (!key || isOther)) onLost(key ? 'other' : 'locked');
+      // One that had no key of ours has sealed nothing. Whoever cancels finds the key there the next time.
+      if (isKeyNew && formerSealer === UNNAMED_KEYRING) {
+        formerSealer = NOT + sealer;
+        tryWriteNote(noteFile(), formerSealer, onError);
+      }
+      const isUnnamed = formerSealer === UNNAMED_KEYRING || formerSealer.startsWith(NOT);
+      const isOther = isUnnamed ? formerSealer === NOT + sealer : formerSealer !== sealer;
+      if (areSealed && (!key || isOther)) onLost(key || !hasKeyring(bus) ? 'other' : 'locked');
       sealsCookies = key !== null;
       tryWriteNote(noteFile(), sealer, onError);
       onKeyringStarted(bus, () => void tryAgain({ mayAsk: false }));

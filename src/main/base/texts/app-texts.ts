@@ -36,8 +36,8 @@ export const appTexts = {
   },
   'keyring.other.title': { id: 'Login Anda ada di keyring lain', en: 'Your sign-ins are in another keyring' },
   'keyring.other.body': {
-    id: 'Setiap desktop (GNOME, KDE) dan setiap komputer punya keyring sendiri, dan yang di sini tidak bisa membuka login Anda di Halvana. Agar tetap login, pilih Batal, lalu kembali ke desktop yang Anda pakai sebelumnya. Bila dibuka di sini, semua layanan akan keluar dan Anda harus login lagi.',
-    en: 'Each desktop (GNOME, KDE) and each computer has its own keyring, and the one here cannot open your sign-ins in Halvana. To stay signed in, cancel, and go back to the desktop that you used before. Opened here, your services are signed out, and you have to sign in to each again.',
+    id: 'Setiap desktop (GNOME, KDE) dan setiap komputer punya keyring sendiri, dan di sini tidak ada yang bisa membuka login Anda di Halvana. Agar tetap login, pilih Batal, lalu kembali ke desktop yang Anda pakai sebelumnya. Bila dibuka di sini, semua layanan akan keluar dan Anda harus login lagi.',
+    en: 'Each desktop (GNOME, KDE) and each computer has its own keyring, and none here can open your sign-ins in Halvana. To stay signed in, cancel, and go back to the desktop that you used before. Opened here, your services are signed out, and you have to sign in to each again.',
   },
   'keyring.open': { id: 'Buka tanpa login', en: 'Open signed out' },
   'keyring.cancel': { id: 'Batal', en: 'Cancel' },
