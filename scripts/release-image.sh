@@ -12,7 +12,7 @@ fail() {
   [ "$mode" = --unpack ] || [ -z "$DISPLAY$WAYLAND_DISPLAY" ] && exit 1
   text=$(printf '%s\n' "$1" | head -n 6) # `tar` has a line for each file
   if command -v zenity; then
-    zenity --error --no-markup --width=420 --title=Halvana --text="$text"
+    zenity --error --no-markup --title=Halvana --text="$text"
   elif command -v kdialog; then
     kdialog --title Halvana --error "$text"
   else

@@ -148,7 +148,7 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
         return { url: `https://cookie-flush-${index % 4}.invalid/`, name, value: '', expires };
       });
       // While the journal holds anything, the file is half written, and an end of the browser would undo that.
-      const isWritten = () => statSync(`${file}-journal`).size === 0 && readFileSync(file).includes(names[0]!);
+      const isWritten = () => readFileSync(file).includes(names[0]!) && statSync(`${file}-journal`).size === 0;
       await livePage.use((page) => page.send('Network.setCookies', { cookies: fillers }));
       const end = performance.now() + (always ? PATIENT_FLUSH_WAIT_MS : FLUSH_WAIT_MS);
       while (!attempt(isWritten, () => false)) {
