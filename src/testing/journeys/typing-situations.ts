@@ -63,7 +63,7 @@ export const SITUATIONS: readonly Situation[] = [
   // The question about the sign-in data lies over the settings, in which it is the last tab's first button.
   { from: 'chat', click: 'serviceSettings', keys: [...CLEARING, 'pause', 'Escape', 'Escape'], to: 'chat' },
   { from: 'chat', keys: ['shift+F10', 'pause', 'Escape'], to: 'chat' },
-  { from: 'popup', keys: ['F9', 'pause', 'Return'], to: 'popup' },
+  { from: 'popup', keys: ['F9', 'pause', 'pause', 'Return'], to: 'popup' }, // a box takes no key in its first moment
   { from: 'popup', click: 'search', keys: [], to: 'window' },
   { from: 'popup', click: 'search', keys: ['Escape'], to: 'popup' },
   { from: 'popup', click: 'mailTile', keys: [], to: 'mail' },
