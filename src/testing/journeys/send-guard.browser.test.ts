@@ -26,9 +26,6 @@ let notifications: Awaited<ReturnType<typeof collectNotifications>>;
 const look = (screen: string) => checkScreen(app.ui, screen);
 const button = (name: string) => app.ui.getByRole('button', { name, exact: true });
 const consentDialog = () => app.ui.getByTestId('sendguard-consent-dialog');
-/** Buttons that have just appeared take no press yet. */
-const takesPresses = (name: string) =>
-  expect.poll(() => button(name).evaluate((element) => getComputedStyle(element).pointerEvents)).toBe('auto');
 const approvalOf = (text: string) => app.ui.getByRole('region', { name: 'Send approval' }).getByText(`«${text}`);
 const guardStatus = () => app.ui.evaluate(() => window.hv.invoke('sendGuard:status'));
 const ledgerPath = () => join(app.userData, 'sendguard.json');
@@ -194,7 +191,10 @@ test('"approve first" holds each message until the user decides', async () => {
   const outcomes = ['First', 'Second'].map((text) => send('saved', text));
   await approvalOf('First').waitFor();
   await mouse.pointTo(app.ui, '[data-testid=approval] button:first-of-type');
-  await takesPresses('Decline');
+  // A card that has just appeared takes no press.
+  await expect
+    .poll(() => button('Decline').evaluate((element) => getComputedStyle(element).pointerEvents))
+    .toBe('auto');
   await app.xdotool('click', '--repeat', 3, '--delay', 150, 1);
   expect(await outcomes[0]).toMatch(/^approval_declined/);
   await approvalOf('Second').waitFor();
